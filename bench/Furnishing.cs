@@ -17,7 +17,7 @@ namespace Bench;
 /// <summary>A fully furnished room: how long it takes to load, and what it costs to drag a sofa through it.</summary>
 public static class Furnishing
 {
-    private static readonly string[] itemIds =
+    private static readonly string[] s_itemIds =
     [
         "Furniture_Sofa_01", "Furniture_Armchair_01", "Furniture_Stool_01", "Furniture_SideTable_01", "Decor_DeskLamp_02", "Decor_Globe", "Decor_Plant_01", "Decor_PlushiePigasus", "Decor_Towerstack", "Decor_FruitBowl"
     ];
@@ -28,7 +28,7 @@ public static class Furnishing
         Game.Start();
         Travel("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall");
         var room = CoreServices.Get<IDollhousePropService>()!;
-        for (int i = 0; i < 60; i++) room.Bring(itemIds[i % itemIds.Length], AssetReference.To("Room/Items/" + itemIds[i % itemIds.Length]), isUnique: false).Transform.Position = new(i % 12 - 5.5f, 0, i / 12 + 0.5f);
+        for (int i = 0; i < 60; i++) room.Bring(s_itemIds[i % s_itemIds.Length], AssetReference.To("Room/Items/" + s_itemIds[i % s_itemIds.Length]), isUnique: false).Transform.Position = new(i % 12 - 5.5f, 0, i / 12 + 0.5f);
         Step(60);
         Travel("GO_TO_SALTMERE_BAY", "SaltmereBay");
         Measurements.Report("furniture: travel to a room with 60 items", Travel("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall"), "ms", 1500);

@@ -9,12 +9,12 @@ namespace Bench;
 /// </summary>
 public static class Rendering
 {
-    private static readonly bool isGpuDisabled = Environment.GetEnvironmentVariable("GALLIUM_NOOP") == "1";
+    private static readonly bool s_isGpuDisabled = Environment.GetEnvironmentVariable("GALLIUM_NOOP") == "1";
 
     [Measure]
     public static void Town_scenery()
     {
-        if (isGpuDisabled) Measure("High", 1280, 720, 1.5);
+        if (s_isGpuDisabled) Measure("High", 1280, 720, 1.5);
         else                                                 // the limits are for software rendering, whose timings vary by half from day to day
             foreach (var (level, width, height, bound) in ((string, int, int, double)[])[("High", 1280, 720, 45), ("Medium", 1280, 720, double.NaN), ("Low", 1280, 720, 33), ("Low", 640, 360, 50)])
                 Measure(level, width, height, bound);
@@ -28,9 +28,9 @@ public static class Rendering
         using var window = new Window(width, height, "Bench", isHidden: true);
         var crowd = CreateScene();
         // Skips the presentation of the frame, which copies the image in software if there is no GPU.
-        if (isGpuDisabled) FrameLoop.Draw = window.Painter.Draw;
-        var (milliseconds, bytes) = Measurements.Time(Frame, times: isGpuDisabled ? 1000 : 30, warmUp: isGpuDisabled ? 300 : 20);
-        var name = $"rendering: town at {level} {width}x{height}{(isGpuDisabled ? " (CPU only)" : "")}";
+        if (s_isGpuDisabled) FrameLoop.Draw = window.Painter.Draw;
+        var (milliseconds, bytes) = Measurements.Time(Frame, times: s_isGpuDisabled ? 1000 : 30, warmUp: s_isGpuDisabled ? 300 : 20);
+        var name = $"rendering: town at {level} {width}x{height}{(s_isGpuDisabled ? " (CPU only)" : "")}";
         Measurements.Report(name, milliseconds, "ms", bound);
         Measurements.Report(name + ", CPU time", Measurements.CpuTime(Frame, times: 60), "ms", double.NaN);
         // 0 if this benchmark runs alone. Services that earlier benchmarks have started may still allocate.

@@ -14,12 +14,12 @@ namespace Bench;
 /// </summary>
 public static class TownGameplay
 {
-    private static readonly bool isGpuDisabled = Environment.GetEnvironmentVariable("GALLIUM_NOOP") == "1";
+    private static readonly bool s_isGpuDisabled = Environment.GetEnvironmentVariable("GALLIUM_NOOP") == "1";
 
     [Measure]
     public static void Frame()
     {
-        foreach (var (level, width, height, bound) in ((string, int, int, double)[])[("High", 1280, 720, double.NaN), ("Low", 640, 360, 50)]) Measure(level, width, height, isGpuDisabled ? double.NaN : bound);
+        foreach (var (level, width, height, bound) in ((string, int, int, double)[])[("High", 1280, 720, double.NaN), ("Low", 640, 360, 50)]) Measure(level, width, height, s_isGpuDisabled ? double.NaN : bound);
     }
 
     /// <summary>
@@ -32,7 +32,7 @@ public static class TownGameplay
         using var window = CreateWindow(1280, 720);
         EnterTown();
         Quality.Set(Quality.Find("High"));
-        if (isGpuDisabled) FrameLoop.Draw = window.Painter.Draw;
+        if (s_isGpuDisabled) FrameLoop.Draw = window.Painter.Draw;
         var props = Objects.Find("Things")!.AllInChildren<ObjectProxy>().Concat(Objects.FindActive<AdventureModePropProxy>()).Distinct().SelectMany(static proxy => proxy.Transform.Children).Select(static child => child.Object)
             .Where(static prop => prop.ActiveInHierarchy).ToArray();
         List<double> with = [], without = [];
@@ -43,7 +43,7 @@ public static class TownGameplay
             (isWithProps ? with : without).Add(Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 200, warmUp: 100).Milliseconds);
         }
         Measurements.Report("town: props, count", props.Length, "", double.NaN);
-        Measurements.Report($"town: overhead of its props{(isGpuDisabled ? " (CPU only)" : " (not rendered)")}", with.Order().ElementAt(3) - without.Order().ElementAt(3), "ms", 1);
+        Measurements.Report($"town: overhead of its props{(s_isGpuDisabled ? " (CPU only)" : " (not rendered)")}", with.Order().ElementAt(3) - without.Order().ElementAt(3), "ms", 1);
     }
 
     private static void Measure(string level, int width, int height, double bound)
@@ -53,9 +53,9 @@ public static class TownGameplay
         EnterTown();
 
         Quality.Set(Quality.Find(level));
-        FrameLoop.Draw = isGpuDisabled ? window.Painter.Draw : draw;
-        var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: isGpuDisabled ? 1000 : 100, warmUp: isGpuDisabled ? 600 : 150);
-        var name = $"town: gameplay at {level} {width}x{height}{(isGpuDisabled ? " (CPU only)" : "")}";
+        FrameLoop.Draw = s_isGpuDisabled ? window.Painter.Draw : draw;
+        var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: s_isGpuDisabled ? 1000 : 100, warmUp: s_isGpuDisabled ? 600 : 150);
+        var name = $"town: gameplay at {level} {width}x{height}{(s_isGpuDisabled ? " (CPU only)" : "")}";
         Measurements.Report(name, milliseconds, "ms", bound);
         Measurements.Report(name + ", CPU time", Measurements.CpuTime(static () => FrameLoop.Step(1 / 60f), times: 100), "ms", double.NaN);
         // Most frames allocate nothing; the others start speech, or the movement of an NPC.

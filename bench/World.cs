@@ -6,7 +6,7 @@ namespace Bench;
 /// <summary>Physics and navigation in a world of the town's size.</summary>
 public static class World
 {
-    private static readonly Hit[] hits = new Hit[16];
+    private static readonly Hit[] s_hits = new Hit[16];
 
     [Measure]
     public static void Physics_step()
@@ -33,13 +33,13 @@ public static class World
         Dice.Seed(1);
         BuildTown(out _, out _);
         FrameLoop.Step(1 / 60f);
-        Report("vertical raycast with all hits", () => Physics.RaycastAll(new Ray(RandomPosition(250), -Vector3.UnitY), hits, 500));
-        Report("horizontal raycast of 60 m with all hits", () => Physics.RaycastAll(new Ray(RandomPosition(0.5f), Vector3.UnitX), hits, 60));
-        Report("downward box sweep with all hits", () => Physics.BoxSweepAll(RandomPosition(5), new Vector3(0.5f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, hits));
+        Report("vertical raycast with all hits", () => Physics.RaycastAll(new Ray(RandomPosition(250), -Vector3.UnitY), s_hits, 500));
+        Report("horizontal raycast of 60 m with all hits", () => Physics.RaycastAll(new Ray(RandomPosition(0.5f), Vector3.UnitX), s_hits, 60));
+        Report("downward box sweep with all hits", () => Physics.BoxSweepAll(RandomPosition(5), new Vector3(0.5f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, s_hits));
         Report("capsule sweep of 5 m", () =>
         {
             var bottom = RandomPosition(0.5f);
-            Physics.CapsuleSweepAll(bottom, bottom + Vector3.UnitY, 0.3f, Vector3.UnitX, 5, -1, hits);
+            Physics.CapsuleSweepAll(bottom, bottom + Vector3.UnitY, 0.3f, Vector3.UnitX, 5, -1, s_hits);
         });
         Report("sphere overlap", () => Physics.AnyInSphere(RandomPosition(0.5f), 0.5f));
 
@@ -89,7 +89,7 @@ public static class World
             for (int i = 0; i < 100; i++)
             {
                 var position = RandomPosition(0);
-                if (Navigation.Nearest(position, 2, 1, out var hit)) Physics.BoxSweepAll(hit.Point with { Y = 1 }, new(0.4f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, hits);
+                if (Navigation.Nearest(position, 2, 1, out var hit)) Physics.BoxSweepAll(hit.Point with { Y = 1 }, new(0.4f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, s_hits);
             }
         });
         Measurements.Report("props: placement query", placementTime * 10, "µs", double.NaN);

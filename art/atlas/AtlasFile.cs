@@ -15,26 +15,26 @@ public sealed class AtlasFile
 {
     private const string Version = "1";
 
-    private readonly string contentFolder, path, name, file;
-    private readonly JsonObject settings;
-    private readonly KestrySpriteAtlasBuilder builder;
+    private readonly string _contentFolder, _path, _name, _file;
+    private readonly JsonObject _settings;
+    private readonly KestrySpriteAtlasBuilder _builder;
 
     public AtlasFile(string contentFolder, string path)
     {
-        (this.contentFolder, this.path, name, file) = (contentFolder, path, Path.GetFileName(path), Path.Combine(contentFolder, path + ".template.json"));
-        var components = File.Exists(file) ? JsonNode.Parse(File.ReadAllText(file), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!["components"]!.AsArray() : [];
-        settings = (JsonObject?)components.FirstOrDefault(component => (string?)component!["type"] == nameof(KestrySpriteAtlasBuilder))?.DeepClone() ?? new() { ["type"] = nameof(KestrySpriteAtlasBuilder) };
+        (_contentFolder, _path, _name, _file) = (contentFolder, path, Path.GetFileName(path), Path.Combine(contentFolder, path + ".template.json"));
+        var components = File.Exists(_file) ? JsonNode.Parse(File.ReadAllText(_file), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!["components"]!.AsArray() : [];
+        _settings = (JsonObject?)components.FirstOrDefault(component => (string?)component!["type"] == nameof(KestrySpriteAtlasBuilder))?.DeepClone() ?? new() { ["type"] = nameof(KestrySpriteAtlasBuilder) };
 
         // Loads the settings as content, from a temporary content root, so that they support everything that content files do.
         var temporaryRoot = Directory.CreateTempSubdirectory();
         var previousRoot = Files.Root;
-        File.WriteAllText(Path.Combine(temporaryRoot.CreateSubdirectory("room").FullName, name + ".template.json"), new JsonObject { ["name"] = name, ["components"] = new JsonArray(settings.DeepClone()) }.ToJsonString());
+        File.WriteAllText(Path.Combine(temporaryRoot.CreateSubdirectory("room").FullName, _name + ".template.json"), new JsonObject { ["name"] = _name, ["components"] = new JsonArray(_settings.DeepClone()) }.ToJsonString());
         Files.Root = temporaryRoot.FullName;
-        builder = Resources.Load<KestrySpriteAtlasBuilder>(name) ?? throw new InvalidDataException($"{file} could not be loaded.");
+        _builder = Resources.Load<KestrySpriteAtlasBuilder>(_name) ?? throw new InvalidDataException($"{_file} could not be loaded.");
         Files.Root = previousRoot;
         temporaryRoot.Delete(recursive: true);
-        if (!settings.ContainsKey("_settings")) builder.CheckSettingsFormat();
-        builder.Initialize();
+        if (!_settings.ContainsKey("_settings")) _builder.CheckSettingsFormat();
+        _builder.Initialize();
     }
 
     /// <summary>
@@ -42,12 +42,12 @@ public sealed class AtlasFile
     /// </summary>
     public void Find(string? folder)
     {
-        foreach (var textures in builder.TextureGroupInfoContainers.Prepend(builder.TextureInfoContainer))
+        foreach (var textures in _builder.TextureGroupInfoContainers.Prepend(_builder.TextureInfoContainer))
         {
             var folders = textures.TextureInfos.Select(info => Path.GetDirectoryName(info.TexturePath)!).Distinct().ToList();
-            if (!builder.Settings.AutoSyncFiles) folders.Clear();
+            if (!_builder.Settings.AutoSyncFiles) folders.Clear();
             else textures.TextureInfos.RemoveAll(static info => !File.Exists(info.TexturePath));
-            if (folder is not null && textures == builder.TextureInfoContainer) folders.Add(folder.TrimEnd('/'));
+            if (folder is not null && textures == _builder.TextureInfoContainer) folders.Add(folder.TrimEnd('/'));
             foreach (var file in folders.Distinct().SelectMany(static path => Directory.GetFiles(path, "*.png")))
                 if (!textures.Contains(file)) textures.Add(file);
             textures.SortByName();
@@ -57,56 +57,56 @@ public sealed class AtlasFile
     /// <summary>Writes the template and all pages. Returns a line with the size of each page.</summary>
     public IEnumerable<string> Build()
     {
-        var resolutions = new AtlasBuild(builder, static file =>
+        var resolutions = new AtlasBuild(_builder, static file =>
         {
             var image = new Texture();
             return image.Decode(File.ReadAllBytes(file)) ? image : throw new InvalidDataException($"{file} is not an image.");
         }).Run();
-        var folder = Path.Combine(contentFolder, path);
+        var folder = Path.Combine(_contentFolder, _path);
         Directory.CreateDirectory(folder);
-        foreach (var oldFile in Directory.GetFiles(folder, name + "*")) File.Delete(oldFile);
+        foreach (var oldFile in Directory.GetFiles(folder, _name + "*")) File.Delete(oldFile);
         int pageNumber = 0;
         var descriptions = new List<string>();
         foreach (var resolution in resolutions)
         {
-            var suffixes = resolution.Pages.Select((_, i) => builder.Settings.UseResolutionInName ? resolution.Source + (i > 0 ? $"-{i + 1}" : "") : $"{++pageNumber}").ToArray();
+            var suffixes = resolution.Pages.Select((_, i) => _builder.Settings.UseResolutionInName ? resolution.Source + (i > 0 ? $"-{i + 1}" : "") : $"{++pageNumber}").ToArray();
             for (int i = 0; i < suffixes.Length; i++) WritePage(resolution.Pages[i], suffixes[i]);
-            foreach (var sprite in resolution.Sprites) sprite.Material = $"{path}/{name}Page{suffixes[int.Parse(sprite.Material, CultureInfo.InvariantCulture)]}";
+            foreach (var sprite in resolution.Sprites) sprite.Material = $"{_path}/{_name}Page{suffixes[int.Parse(sprite.Material, CultureInfo.InvariantCulture)]}";
             descriptions.Add(Serialize(resolution));
         }
-        File.WriteAllText(file, Serialize(descriptions, resolutions.SelectMany(static resolution => resolution.Sprites).Select(static sprite => sprite.Name).Distinct()));
+        File.WriteAllText(_file, Serialize(descriptions, resolutions.SelectMany(static resolution => resolution.Sprites).Select(static sprite => sprite.Name).Distinct()));
         return resolutions.SelectMany(static resolution => resolution.Source.Atlases.Select(atlas => $"{resolution.Source} {atlas}"));
     }
 
     private void WritePage(Texture page, string suffix)
     {
-        bool isCompressed = builder.Settings.AtlasCompression == KestrySpriteTextureCompression.Compressed;
-        File.WriteAllBytes(Path.Combine(contentFolder, path, name + suffix + (isCompressed ? ".webp" : ".png")), isCompressed ? Pixels.EncodeWebp(page) : page.EncodePng());
-        var shader = builder.Settings.ShaderType switch
+        bool isCompressed = _builder.Settings.AtlasCompression == KestrySpriteTextureCompression.Compressed;
+        File.WriteAllBytes(Path.Combine(_contentFolder, _path, _name + suffix + (isCompressed ? ".webp" : ".png")), isCompressed ? Pixels.EncodeWebp(page) : page.EncodePng());
+        var shader = _builder.Settings.ShaderType switch
         {
             KestrySpriteShaderType.BlendAlpha => Shader.Flat,
-            KestrySpriteShaderType.Custom => builder.Settings.CustomShader ?? throw new InvalidDataException("The shader type is \"Custom\", but \"CustomShader\" is not set."),
+            KestrySpriteShaderType.Custom => _builder.Settings.CustomShader ?? throw new InvalidDataException("The shader type is \"Custom\", but \"CustomShader\" is not set."),
             _ => throw new InvalidDataException("There is no shader for premultiplied colours. Use the shader type \"BlendAlpha\".")
         };
-        File.WriteAllText(Path.Combine(contentFolder, path, $"{name}Page{suffix}.asset.json"), $$"""{"type": "Material", "shaderName": "{{shader.Name}}", "texture": "{{path}}/{{name}}{{suffix}}"}""" + "\n");
+        File.WriteAllText(Path.Combine(_contentFolder, _path, $"{_name}Page{suffix}.asset.json"), $$"""{"type": "Material", "shaderName": "{{shader.Name}}", "texture": "{{_path}}/{{_name}}{{suffix}}"}""" + "\n");
     }
 
     // ---- The template ----
 
     private string Serialize(List<string> resolutions, IEnumerable<string> sprites)
     {
-        settings["_textureInfoContainer"] = Serialize(builder.TextureInfoContainer);
-        if (builder.Settings.UseSpriteGroups) settings["_textureGroupInfoContainers"] = new JsonArray([.. builder.TextureGroupInfoContainers.Select(Serialize)]);
-        (settings["FinalAtlasWidth"], settings["FinalAtlasHeight"], settings["FinalAtlasWastage"]) = (builder.FinalAtlasWidth, builder.FinalAtlasHeight, MathF.Round(builder.FinalAtlasWastage, 2));
+        _settings["_textureInfoContainer"] = Serialize(_builder.TextureInfoContainer);
+        if (_builder.Settings.UseSpriteGroups) _settings["_textureGroupInfoContainers"] = new JsonArray([.. _builder.TextureGroupInfoContainers.Select(Serialize)]);
+        (_settings["FinalAtlasWidth"], _settings["FinalAtlasHeight"], _settings["FinalAtlasWastage"]) = (_builder.FinalAtlasWidth, _builder.FinalAtlasHeight, MathF.Round(_builder.FinalAtlasWastage, 2));
         var text = new StringBuilder();
         text.Append(CultureInfo.InvariantCulture, $$"""
-            {"name": "{{name}}", "active": false, "components": [
+            {"name": "{{_name}}", "active": false, "components": [
               {
             """);
-        text.AppendJoin(",\n   ", settings.Select(static field => $"{Quote(field.Key)}: {field.Value?.ToJsonString() ?? "null"}"));
+        text.AppendJoin(",\n   ", _settings.Select(static field => $"{Quote(field.Key)}: {field.Value?.ToJsonString() ?? "null"}"));
         text.Append(CultureInfo.InvariantCulture, $$"""
             },
-              {"type": "KestrySpriteAtlasData", "_atlasName": {{Quote(name)}}, "_createdVersion": "{{Version}}", "_generatedVersion": "{{Version}}",
+              {"type": "KestrySpriteAtlasData", "_atlasName": {{Quote(_name)}}, "_createdVersion": "{{Version}}", "_generatedVersion": "{{Version}}",
                "_sprites": [{{string.Join(", ", sprites.Select(Quote))}}],
                "_resolutions": [
             {{string.Join(",\n", resolutions)}}]}

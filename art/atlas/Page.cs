@@ -15,7 +15,7 @@ public readonly record struct Area(int X, int Y, int Width, int Height)
 /// <summary>Places pieces on an atlas page, one after the other. Keeps a list of the largest free rectangles, which may overlap.</summary>
 internal sealed class Page(int width, int height, int padding)
 {
-    private readonly List<Area> freeAreas = [new(padding, padding, width - padding, height - padding)];
+    private readonly List<Area> _freeAreas = [new(padding, padding, width - padding, height - padding)];
 
     public int Width => width;
     public int Height => height;
@@ -25,21 +25,21 @@ internal sealed class Page(int width, int height, int padding)
     {
         int paddedWidth = pieceWidth + padding, paddedHeight = pieceHeight + padding, best = -1;
         var leastWaste = (int.MaxValue, int.MaxValue);
-        for (int i = 0; i < freeAreas.Count; i++)
+        for (int i = 0; i < _freeAreas.Count; i++)
         {
-            int remainingWidth = freeAreas[i].Width - paddedWidth, remainingHeight = freeAreas[i].Height - paddedHeight;
+            int remainingWidth = _freeAreas[i].Width - paddedWidth, remainingHeight = _freeAreas[i].Height - paddedHeight;
             if (remainingWidth < 0 || remainingHeight < 0) continue;
             var waste = algorithm switch
             {
-                KestrySpritePackingAlgorithm.BestAreaFit => (freeAreas[i].Width * freeAreas[i].Height - paddedWidth * paddedHeight, Math.Min(remainingWidth, remainingHeight)),
+                KestrySpritePackingAlgorithm.BestAreaFit => (_freeAreas[i].Width * _freeAreas[i].Height - paddedWidth * paddedHeight, Math.Min(remainingWidth, remainingHeight)),
                 KestrySpritePackingAlgorithm.BestLongSideFit => (Math.Max(remainingWidth, remainingHeight), Math.Min(remainingWidth, remainingHeight)),
                 KestrySpritePackingAlgorithm.BestShortSideFit => (Math.Min(remainingWidth, remainingHeight), Math.Max(remainingWidth, remainingHeight)),
-                _ => (freeAreas[i].Y + paddedHeight, freeAreas[i].X)
+                _ => (_freeAreas[i].Y + paddedHeight, _freeAreas[i].X)
             };
             if (waste.CompareTo(leastWaste) < 0) (leastWaste, best) = (waste, i);
         }
         if (best < 0) return null;
-        var usedArea = new Area(freeAreas[best].X, freeAreas[best].Y, paddedWidth, paddedHeight);
+        var usedArea = new Area(_freeAreas[best].X, _freeAreas[best].Y, paddedWidth, paddedHeight);
         Subtract(usedArea);
         return new(usedArea.X, usedArea.Y, pieceWidth, pieceHeight);
     }
@@ -47,7 +47,7 @@ internal sealed class Page(int width, int height, int padding)
     private void Subtract(Area usedArea)
     {
         var remaining = new List<Area>();
-        foreach (var area in freeAreas)
+        foreach (var area in _freeAreas)
         {
             if (!area.Overlaps(usedArea))
             {
@@ -59,8 +59,8 @@ internal sealed class Page(int width, int height, int padding)
             if (usedArea.Y > area.Y) remaining.Add(area with { Height = usedArea.Y - area.Y });
             if (usedArea.Top < area.Top) remaining.Add(area with { Y = usedArea.Top, Height = area.Top - usedArea.Top });
         }
-        freeAreas.Clear();
+        _freeAreas.Clear();
         for (int i = 0; i < remaining.Count; i++)
-            if (!remaining.Where((other, j) => j != i && other.Contains(remaining[i]) && (j < i || other != remaining[i])).Any()) freeAreas.Add(remaining[i]);
+            if (!remaining.Where((other, j) => j != i && other.Contains(remaining[i]) && (j < i || other != remaining[i])).Any()) _freeAreas.Add(remaining[i]);
     }
 }

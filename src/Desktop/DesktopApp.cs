@@ -17,7 +17,7 @@ public sealed class DesktopApp
 {
     private const int RepeatWindow = 1000;                  // milliseconds; sooner repeats are only printed once
 
-    private static readonly CommandLineOption[] options =
+    private static readonly CommandLineOption[] s_options =
     [
         new("--quality Low", "sets the quality of the graphics: Low, Medium or High", string.Join('|', Quality.Names)),
         new("--size 1280x720", "sets the size of the window", "[1-9][0-9]{1,3}x[1-9][0-9]{1,3}"),
@@ -29,10 +29,10 @@ public sealed class DesktopApp
         new("--fetch Notes/hello.txt", "downloads a file from these servers", CommandLineOption.Text)
     ];
 
-    private readonly LogFile logFile = new();
-    private readonly Dictionary<string, (long LastTime, int Count)> repeats = [];
-    private readonly Assembly[] assemblies;
-    private readonly CommandLine commandLine;
+    private readonly LogFile _logFile = new();
+    private readonly Dictionary<string, (long LastTime, int Count)> _repeats = [];
+    private readonly Assembly[] _assemblies;
+    private readonly CommandLine _commandLine;
 
     /// <summary>Raised after each frame has been updated and drawn.</summary>
     public event Action? FrameEnded;
@@ -44,14 +44,14 @@ public sealed class DesktopApp
     {
         // Read and write numbers in the same way on every machine, whatever its language.
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-        this.assemblies = [typeof(StartHooks).Assembly, App.Program, .. assemblies];
+        _assemblies = [typeof(StartHooks).Assembly, App.Program, .. assemblies];
         // The shortcuts of families may still have the old form of this option.
-        commandLine = new([.. arguments.Select(ReplaceOldForm)], options);
-        logFile.Write($"{App.ProductName} {App.Version}, {RuntimeInformation.OSDescription}");
+        _commandLine = new([.. arguments.Select(ReplaceOldForm)], s_options);
+        _logFile.Write($"{App.ProductName} {App.Version}, {RuntimeInformation.OSDescription}");
         Log.Written += WriteLog;
-        AppDomain.CurrentDomain.UnhandledException += (_, error) => logFile.WriteCrash(error.ExceptionObject);
+        AppDomain.CurrentDomain.UnhandledException += (_, error) => _logFile.WriteCrash(error.ExceptionObject);
         // A quotation mark at the end is left over if a quoted path on Windows ends with a backslash.
-        string? folder = commandLine.Find("--save-folder")?.TrimEnd('"');
+        string? folder = _commandLine.Find("--save-folder")?.TrimEnd('"');
         if (!string.IsNullOrEmpty(folder)) App.UserFolder = Path.GetFullPath(folder);
 
         static string ReplaceOldForm(string argument) =>
@@ -69,7 +69,7 @@ public sealed class DesktopApp
         int firstLineEnd = trace.IndexOf('\n');             // the first line of the trace only repeats the message
         if (count == 2) line += " (repeated; not logged again while this continues)";
         else if (kind == LogKind.Exception && firstLineEnd >= 0) line += trace[firstLineEnd..];
-        logFile.Write(line);
+        _logFile.Write(line);
         Console.Error.WriteLine(line);
     }
 
@@ -78,10 +78,10 @@ public sealed class DesktopApp
     private int CountRepeats(string message)
     {
         long now = Environment.TickCount64;
-        lock (repeats)
+        lock (_repeats)
         {
-            var (last, count) = repeats.GetValueOrDefault(message);
-            repeats[message] = (now, count = now - last < RepeatWindow ? count + 1 : 1);
+            var (last, count) = _repeats.GetValueOrDefault(message);
+            _repeats[message] = (now, count = now - last < RepeatWindow ? count + 1 : 1);
             return count;
         }
     }
@@ -93,7 +93,7 @@ public sealed class DesktopApp
     /// <remarks>
     /// Call this before <see cref="Run"/>. Otherwise, that method reports the option as unknown and ends the program.
     /// </remarks>
-    public bool Has(string option) => commandLine.Has(option);
+    public bool Has(string option) => _commandLine.Has(option);
 
     /// <summary>Runs the app until it is closed.</summary>
     /// <remarks>If it is already running, brings the existing window to the front instead.</remarks>
@@ -103,7 +103,7 @@ public sealed class DesktopApp
         FrameLoop.BecomeMainThread();
         Native.FindInContent();
         if (Files.AreWhole) CheckCommandLine();
-        logFile.Open(App.UserFolder);
+        _logFile.Open(App.UserFolder);
         if (!Files.AreWhole)
         {
             LogMissingFiles();
@@ -119,24 +119,24 @@ public sealed class DesktopApp
             StartupError.ShowAndExit(StartupError.OldSystem);
         }
         if (!instance.CanSave) StartupError.Show(StartupError.NotSaving);
-        if (commandLine.Find("--developer") is { } digits) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
-        if (commandLine.Find("--quality") is { } level) Quality.Set(Quality.Find(level));
+        if (_commandLine.Find("--developer") is { } digits) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
+        if (_commandLine.Find("--quality") is { } level) Quality.Set(Quality.Find(level));
         SoundDecoder.Register();
         Gpu.Refused += EndWithOldDriver;
 
         // Opening the window takes longest, so everything else is prepared in the meantime.
-        var types = Task.Run(() => KnownTypes.Add(assemblies));
-        Scene.LoadAsync(commandLine.Words.FirstOrDefault("0"));
+        var types = Task.Run(() => KnownTypes.Add(_assemblies));
+        Scene.LoadAsync(_commandLine.Words.FirstOrDefault("0"));
         using var audioDevice = new AudioDevice();
         using var window = OpenWindow();
-        if (Device.GraphicsCard is { } card) logFile.Write($"{card.Name}, driver {card.Version}");
+        if (Device.GraphicsCard is { } card) _logFile.Write($"{card.Name}, driver {card.Version}");
         types.Wait();
         if (Has("--servers")) Kestry.Configurations.DevelopmentServers.Connect();
-        if (commandLine.Find("--fetch") is { } contentPath)
+        if (_commandLine.Find("--fetch") is { } contentPath)
             Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
         App.UrlOpener = Browser.Open;
         Play(window, instance);
-        logFile.Write("The program was closed normally", isEnd: true);
+        _logFile.Write("The program was closed normally", isEnd: true);
     }
 
     private static void LogMissingFiles()
@@ -151,15 +151,15 @@ public sealed class DesktopApp
     private void CheckCommandLine()
     {
         string? mistake = null;
-        var missing = commandLine.Words.FirstOrDefault(static word => Scenes.Find(ContentResolver.App, word) is null);
+        var missing = _commandLine.Words.FirstOrDefault(static word => Scenes.Find(ContentResolver.App, word) is null);
         if (missing is not null)
         {
             mistake = $"There is no scene \"{missing}\"{Scenes.Hint(missing)}.";
-            if (commandLine.Has("--save-folder"))
+            if (_commandLine.Has("--save-folder"))
                 mistake += " If the name of the folder contains spaces, put it in quotation marks.";
         }
         const string usage = "Arguments: the name of the scene to start with, and any of these options:";
-        if (commandLine.Check(usage, mistake) is not var (text, exitCode)) return;
+        if (_commandLine.Check(usage, mistake) is not var (text, exitCode)) return;
         if (Files.ArePacked) StartupError.Show(text, text);     // players start the program without a terminal
         else (exitCode == 0 ? Console.Out : Console.Error).WriteLine(text);
         Environment.Exit(exitCode);
@@ -167,12 +167,12 @@ public sealed class DesktopApp
 
     private Window OpenWindow()
     {
-        var size = commandLine.Numbers("--size", "0x0");
+        var size = _commandLine.Numbers("--size", "0x0");
         try
         {
             return new((int)size[0], (int)size[1], App.ProductName)
             {
-                MaxFrameRate = commandLine.Number("--frame-rate", float.PositiveInfinity)
+                MaxFrameRate = _commandLine.Number("--frame-rate", float.PositiveInfinity)
             };
         }
         catch (NotSupportedException e)
@@ -193,7 +193,7 @@ public sealed class DesktopApp
 
     private void Play(Window window, SingleInstance instance)
     {
-        float speed = commandLine.Number("--speed", 1);
+        float speed = _commandLine.Number("--speed", 1);
         var deviceInput = new DeviceInput(window);
         // When the process receives a signal to terminate, the app quits as if its window had been closed. So
         // everything is saved.
@@ -203,7 +203,7 @@ public sealed class DesktopApp
         window.CloseButtonClicked += App.Close;
         if (instance.CanSave) Scribe.Delayed += StartupError.ShowNotSaving;         // otherwise, it was already shown
         Window.SessionEnding += App.SaveNow;
-        Window.SessionEnding += () => logFile.Write("The user's session ended", isEnd: true);
+        Window.SessionEnding += () => _logFile.Write("The user's session ended", isEnd: true);
         while (!App.HasQuit)
         {
             float seconds = window.WaitForFrame();

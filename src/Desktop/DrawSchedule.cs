@@ -7,7 +7,7 @@ namespace Desktop;
 /// </remarks>
 internal sealed class DrawSchedule
 {
-    private double lastDraw = double.NegativeInfinity;
+    private double _lastDraw = double.NegativeInfinity;
 
     /// <summary>Returns the time between two drawn frames in seconds.</summary>
     /// <param name="refreshRate">Of the display, in Hz. Drivers round it down, for example from 59.94 to 59.</param>
@@ -23,8 +23,8 @@ internal sealed class DrawSchedule
     /// <param name="now">In seconds. Frames may begin up to a quarter of a refresh early or late.</param>
     public bool Begin(double now, int refreshRate, float frameRate)
     {
-        if (now < lastDraw + (RefreshesFor(refreshRate, frameRate) - 0.5) / refreshRate) return false;
-        lastDraw = now;
+        if (now < _lastDraw + (RefreshesFor(refreshRate, frameRate) - 0.5) / refreshRate) return false;
+        _lastDraw = now;
         return true;
     }
 

@@ -21,9 +21,9 @@ internal sealed class LogFile
     /// </summary>
     private const int MaxStartLength = MaxLength / 5;
 
-    private readonly StringBuilder unwritten = new();
-    private string? folder, path;
-    private int length;
+    private readonly StringBuilder _unwritten = new();
+    private string? _folder, _path;
+    private int _length;
 
     /// <summary>Matches the user's name in a path.</summary>
     /// <remarks>On Windows, the home folder can have another name than the user.</remarks>
@@ -33,13 +33,13 @@ internal sealed class LogFile
     /// <remarks>Another instance of the program may be writing to the same file.</remarks>
     public void Open(string folder)
     {
-        lock (unwritten)
+        lock (_unwritten)
         {
-            (this.folder, path) = (Path.TrimEndingDirectorySeparator(folder), Path.Combine(folder, Name));
+            (_folder, _path) = (Path.TrimEndingDirectorySeparator(folder), Path.Combine(folder, Name));
             Try(() => SingleInstance.CreateFolder(folder));
-            var file = new FileInfo(path);
+            var file = new FileInfo(_path);
             if (file is { Exists: true, Length: > MaxLength }) Try(() => file.MoveTo(Path.Combine(folder, PreviousName), overwrite: true));
-            else if (file.Exists) unwritten.Insert(0, '\n');         // an empty line between two starts
+            else if (file.Exists) _unwritten.Insert(0, '\n');        // an empty line between two starts
             Flush();
         }
     }
@@ -53,14 +53,14 @@ internal sealed class LogFile
     /// </param>
     public void Write(string line, bool isEnd = false)
     {
-        lock (unwritten)
+        lock (_unwritten)
         {
-            bool wasTooLong = length > MaxStartLength;
+            bool wasTooLong = _length > MaxStartLength;
             if (wasTooLong && !isEnd) return;
-            unwritten.Append($"{Clock.UtcNow:u} {line}\n");
-            length += line.Length;
-            if (!wasTooLong && length > MaxStartLength)
-                unwritten.Append("The log is too long. Only the end of the program is still logged.\n");
+            _unwritten.Append($"{Clock.UtcNow:u} {line}\n");
+            _length += line.Length;
+            if (!wasTooLong && _length > MaxStartLength)
+                _unwritten.Append("The log is too long. Only the end of the program is still logged.\n");
             Flush();
         }
     }
@@ -69,23 +69,23 @@ internal sealed class LogFile
     /// <remarks>This may happen before <see cref="Open"/> was called.</remarks>
     public void WriteCrash(object exception)
     {
-        if (path is null) Open(App.UserFolder);
+        if (_path is null) Open(App.UserFolder);
         Write($"Unhandled exception: {exception}", isEnd: true);
         // No later line will repeat a failed attempt, for example because a virus scanner is just reading the file.
-        lock (unwritten)
-            for (int tries = 1; unwritten.Length > 0 && tries < 50; tries++, SafeFile.Pause()) Flush();
+        lock (_unwritten)
+            for (int tries = 1; _unwritten.Length > 0 && tries < 50; tries++, SafeFile.Pause()) Flush();
     }
 
     private void Flush()
     {
-        if (path is not null && Try(() => File.AppendAllText(path, WithoutNames(unwritten.ToString()))))
-            unwritten.Clear();
+        if (_path is not null && Try(() => File.AppendAllText(_path, WithoutNames(_unwritten.ToString()))))
+            _unwritten.Clear();
     }
 
     /// <summary>
     /// Removes the user's name, and the path of the player's folder, which parents often name after their child.
     /// </summary>
-    private string WithoutNames(string text) => UserNames.Replace(text.Replace(folder!, "(player's folder)").Replace(AppContext.BaseDirectory, "(program's folder)/"), "~");
+    private string WithoutNames(string text) => UserNames.Replace(text.Replace(_folder!, "(player's folder)").Replace(AppContext.BaseDirectory, "(program's folder)/"), "~");
 
     /// <summary>Returns false if the file or the disk can't be used.</summary>
     private static bool Try(Action change)

@@ -14,13 +14,13 @@ internal sealed class SingleInstance : IDisposable
     /// </summary>
     private const double Timeout = 10;
     // Error codes for a file that another process has locked: Linux, macOS, Windows.
-    private static readonly int[] lockedErrors = [11, 35, unchecked((int)0x80070020)];
+    private static readonly int[] s_lockedErrors = [11, 35, unchecked((int)0x80070020)];
 
-    private readonly FileStream? lockFile;
+    private readonly FileStream? _lockFile;
     // A second instance creates this file; the running one then deletes it and shows its window.
-    private readonly string requestFile;
-    private Task<bool>? check;                              // whether that file exists
-    private double nextCheck;
+    private readonly string _requestFile;
+    private Task<bool>? _check;                             // whether that file exists
+    private double _nextCheck;
 
     /// <summary>
     /// False if the folder is write-protected, for example because root has started the program first. True on a full
@@ -29,7 +29,7 @@ internal sealed class SingleInstance : IDisposable
     public bool CanSave { get; private init; } = true;
 
     private SingleInstance(FileStream? lockFile, string requestFile) =>
-        (this.lockFile, this.requestFile) = (lockFile, requestFile);
+        (_lockFile, _requestFile) = (lockFile, requestFile);
 
     /// <summary>
     /// Reserves the folder for this instance of the program. If another instance is using the folder, brings its window
@@ -53,7 +53,7 @@ internal sealed class SingleInstance : IDisposable
             {
                 // The folder can't be locked, for example because it is write-protected; then no instance can save
                 // anything in it, so no lock is needed.
-                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile) { CanSave = Scribe.IsDiskFull(e) };
+                if (!s_lockedErrors.Contains(e.HResult)) return new(null, requestFile) { CanSave = Scribe.IsDiskFull(e) };
                 if (hasRequested && !File.Exists(requestFile))
                 {
                     if (IsOnOtherComputer(folder)) break;
@@ -113,10 +113,10 @@ internal sealed class SingleInstance : IDisposable
     /// </remarks>
     public bool WasLaunchedAgain()
     {
-        if (lockFile is null || Clock.RealTime < nextCheck || check is { IsCompleted: false }) return false;
-        nextCheck = Clock.RealTime + 0.25;
-        bool wasLaunched = check is { Result: true };
-        check = Task.Run(() => File.Exists(requestFile) && Try(() => File.Delete(requestFile)));
+        if (_lockFile is null || Clock.RealTime < _nextCheck || _check is { IsCompleted: false }) return false;
+        _nextCheck = Clock.RealTime + 0.25;
+        bool wasLaunched = _check is { Result: true };
+        _check = Task.Run(() => File.Exists(_requestFile) && Try(() => File.Delete(_requestFile)));
         return wasLaunched;
     }
 
@@ -135,7 +135,7 @@ internal sealed class SingleInstance : IDisposable
         }
     }
 
-    public void Dispose() => lockFile?.Dispose();
+    public void Dispose() => _lockFile?.Dispose();
 
 #pragma warning disable RS0030 // blocks on purpose: there are no frames yet in which to wait
     private static void WaitBriefly() => System.Threading.Thread.Sleep(50);

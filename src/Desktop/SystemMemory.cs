@@ -8,7 +8,7 @@ namespace Desktop;
 internal static unsafe class SystemMemory
 {
     // The memory mappings of program code at the last call of ReleaseCode.
-    private static HashSet<string> lastMappings = [];
+    private static HashSet<string> s_lastMappings = [];
 
     /// <summary>
     /// Keeps freed memory, because a driver that renders in software allocates large buffers in each frame and frees
@@ -51,7 +51,7 @@ internal static unsafe class SystemMemory
         var mappings = File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp ") && line.Contains(".so") || line.Contains(" r--s ") && line.EndsWith(".dll")).ToHashSet();
         // Release only the mappings that already existed at the previous call. A newer one may disappear during this
         // call, and its addresses may then contain other data.
-        foreach (var line in mappings.Intersect(Interlocked.Exchange(ref lastMappings, mappings)))
+        foreach (var line in mappings.Intersect(Interlocked.Exchange(ref s_lastMappings, mappings)))
         {
             var range = line[..line.IndexOf(' ')].Split('-');
             nint from = nint.Parse(range[0], NumberStyles.HexNumber), to = nint.Parse(range[1], NumberStyles.HexNumber);

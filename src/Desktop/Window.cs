@@ -19,16 +19,16 @@ internal sealed unsafe class Window : IDisposable
     private const int UsualFrameRate = 60;
     private const float BackgroundFrameRate = 30;           // images per second while other windows are in front
 
-    private readonly SDL_Window* window;
-    private readonly SDL_GLContextState* context;
-    private readonly bool isSizeSaved, isHidden;
-    private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
-    private readonly DrawSchedule schedule = new();
-    private double lastDraw;
-    private long frameStart;                                // nanoseconds; when the current frame should have begun
-    private bool wasFocused;
-    private SDL_WindowFlags state;                          // maximised or full screen in the last frame
-    private SceneObject? textField;                         // the one for which the input method was opened
+    private readonly SDL_Window* _window;
+    private readonly SDL_GLContextState* _context;
+    private readonly bool _isSizeSaved, _isHidden;
+    private long _lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
+    private readonly DrawSchedule _schedule = new();
+    private double _lastDraw;
+    private long _frameStart;                               // nanoseconds; when the current frame should have begun
+    private bool _wasFocused;
+    private SDL_WindowFlags _state;                         // maximised or full screen in the last frame
+    private SceneObject? _textField;                        // the one for which the input method was opened
 
     public ScreenPainter Painter { get; }
 
@@ -38,7 +38,7 @@ internal sealed unsafe class Window : IDisposable
     /// <summary>Size of the window in pixels.</summary>
     public Vector2 Size { get; private set; }
 
-    public float PixelsPerPoint => SDL_GetWindowPixelDensity(window);
+    public float PixelsPerPoint => SDL_GetWindowPixelDensity(_window);
 
     /// <summary>The area of the window that the image fills, in pixels from the lower left corner.</summary>
     public Rect Area { get; private set; }
@@ -50,7 +50,7 @@ internal sealed unsafe class Window : IDisposable
         get
         {
             int x, y;
-            SDL_GetWindowPosition(window, &x, &y);
+            SDL_GetWindowPosition(_window, &x, &y);
             return new(x, y);
         }
     }
@@ -92,10 +92,10 @@ internal sealed unsafe class Window : IDisposable
     public Window(int width, int height, string title, bool isHidden = false)
     {
         SystemMemory.Keep();
-        isSizeSaved = width == 0;
-        this.isHidden = isHidden;
+        _isSizeSaved = width == 0;
+        _isHidden = isHidden;
         Begin();
-        var size = isSizeSaved ? WindowSize.Restore() : new(width, height);
+        var size = _isSizeSaved ? WindowSize.Restore() : new(width, height);
         // Without a connection, the library could hang or crash.
         if (!WaylandConnection.BeginCall()) SessionEnd.SaveAndExit(exitCode: 0);
         const SDL_WindowFlags flags =
@@ -103,30 +103,30 @@ internal sealed unsafe class Window : IDisposable
             | SDL_WindowFlags.SDL_WINDOW_HIDDEN
             | SDL_WindowFlags.SDL_WINDOW_RESIZABLE
             | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
-        window = SDL_CreateWindow(title, (int)size.X, (int)size.Y, flags);
-        context = window == null ? null : SDL_GL_CreateContext(window);
-        if (context == null && window != null && OperatingSystem.IsLinux())
+        _window = SDL_CreateWindow(title, (int)size.X, (int)size.Y, flags);
+        _context = _window == null ? null : SDL_GL_CreateContext(_window);
+        if (_context == null && _window != null && OperatingSystem.IsLinux())
         {
             // The drivers of many ARM tablets only have OpenGL 3.1, because these GPUs have no geometry shaders, but
             // support everything that the renderer uses.
             SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 1);
-            context = SDL_GL_CreateContext(window);
+            _context = SDL_GL_CreateContext(_window);
             ProgramSource.Header = ProgramSource.HeaderForOpenGL31;
         }
         WaylandConnection.EndCall();
         if (WaylandConnection.IsLost) SessionEnd.SaveAndExit(exitCode: 0);
-        if (context == null || !HasOpenGL31) EndWithOldDriver();
+        if (_context == null || !HasOpenGL31) EndWithOldDriver();
         SDL_GL_SetSwapInterval(isHidden || !HasVerticalSync ? 0 : 1);
-        if (!isHidden) SDL_SetWindowMinimumSize(window, 640, 360);
+        if (!isHidden) SDL_SetWindowMinimumSize(_window, 640, 360);
         SetIcon();
         Listen();
         Display.Main.Resizing = Resize;
-        if (isSizeSaved && WindowSize.IsMaximized) SDL_MaximizeWindow(window);
-        if (isSizeSaved && WindowSize.IsFull) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
-        if (!isHidden) WaylandConnection.ShowWindow(window);
+        if (_isSizeSaved && WindowSize.IsMaximized) SDL_MaximizeWindow(_window);
+        if (_isSizeSaved && WindowSize.IsFull) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
+        if (!isHidden) WaylandConnection.ShowWindow(_window);
         if (WaylandConnection.BeginCall())
         {
-            SDL_SyncWindow(window);                         // so that the first frame already has the right size
+            SDL_SyncWindow(_window);                        // so that the first frame already has the right size
             WaylandConnection.EndCall();
         }
         Gpu.BeginWindow();
@@ -178,8 +178,8 @@ internal sealed unsafe class Window : IDisposable
     public void BringToFront()
     {
         // On Wayland, restoring would make a maximised window smaller.
-        if (Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED)) SDL_RestoreWindow(window);
-        SDL_RaiseWindow(window);
+        if (Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED)) SDL_RestoreWindow(_window);
+        SDL_RaiseWindow(_window);
     }
 
     /// <summary>
@@ -199,9 +199,9 @@ internal sealed unsafe class Window : IDisposable
         while (Poll(&next)) Process(next);
         IsClosing |= WaylandConnection.IsLost;
         UpdateSize();                                       // before the layout, so that the image fits the window
-        if (!ReferenceEquals(Input.Devices.TextField, textField)) UpdateTextInput();
-        float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
-        lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
+        if (!ReferenceEquals(Input.Devices.TextField, _textField)) UpdateTextInput();
+        float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(_lastFrame).TotalSeconds;
+        _lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
         return Math.Min(seconds, MaxFrameTime);
     }
 
@@ -217,7 +217,7 @@ internal sealed unsafe class Window : IDisposable
         get
         {
             if ((SDL_GetModState() & SDL_Keymod.SDL_KMOD_ALT) != 0) return false;
-            return SDL_GetMouseFocus() != window || !SDL_CursorVisible();
+            return SDL_GetMouseFocus() != _window || !SDL_CursorVisible();
         }
     }
 
@@ -265,13 +265,13 @@ internal sealed unsafe class Window : IDisposable
     /// <summary>Opens or closes the input method. It shows its suggestions below the text field.</summary>
     private void UpdateTextInput()
     {
-        textField = Input.Devices.TextField;
-        if (textField is null)
+        _textField = Input.Devices.TextField;
+        if (_textField is null)
         {
-            SDL_StopTextInput(window);
+            SDL_StopTextInput(_window);
             return;
         }
-        var bounds = ScreenBounds.Of(textField) ?? default;
+        var bounds = ScreenBounds.Of(_textField) ?? default;
         var corner = (bounds.Middle + Area.Position - new Vector2(bounds.Size / 2, 0)) / PixelsPerPoint;
         var area = new SDL_Rect
         {
@@ -280,8 +280,8 @@ internal sealed unsafe class Window : IDisposable
             w = (int)(bounds.Size / PixelsPerPoint),
             h = 1
         };
-        SDL_SetTextInputArea(window, &area, 0);
-        SDL_StartTextInput(window);
+        SDL_SetTextInputArea(_window, &area, 0);
+        SDL_StartTextInput(_window);
     }
 
     /// <summary>Refresh rate of the monitor that shows the window, in Hz.</summary>
@@ -289,7 +289,7 @@ internal sealed unsafe class Window : IDisposable
     {
         get
         {
-            var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));
+            var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(_window));
             bool isKnown = mode != null && mode->refresh_rate >= 1;     // null while all monitors are off, 0 if virtual
             return isKnown ? (int)mode->refresh_rate : UsualFrameRate;
         }
@@ -310,15 +310,15 @@ internal sealed unsafe class Window : IDisposable
         if (limit <= 0) limit = Math.Max(UsualFrameRate, RefreshRate) * (HasVerticalSync ? 1.1f : 1);
         // In the background, the game is only updated as often as it is drawn. Benchmarks set a frame rate of their
         // own, which applies there, too.
-        bool isInBackground = !isHidden && !IsFocused && FrameLoop.TargetFrameRate <= 0;
+        bool isInBackground = !_isHidden && !IsFocused && FrameLoop.TargetFrameRate <= 0;
         if (isInBackground) limit = BackgroundFrameRate;
         // If a frame begins a little late, the next one is on time again. If these delays added up, the monitor would
         // show an image twice every few seconds.
         long now = (long)SDL_GetTicksNS(), interval = (long)(1e9 / limit);
-        frameStart = Math.Max(frameStart + interval, now - interval / 4);
-        if (frameStart <= now) return;
-        if (isInBackground) SDL_DelayNS((ulong)(frameStart - now));
-        else SDL_DelayPrecise((ulong)(frameStart - now));   // wakes the processor every millisecond
+        _frameStart = Math.Max(_frameStart + interval, now - interval / 4);
+        if (_frameStart <= now) return;
+        if (isInBackground) SDL_DelayNS((ulong)(_frameStart - now));
+        else SDL_DelayPrecise((ulong)(_frameStart - now));  // wakes the processor every millisecond
     }
 
     private void Draw()
@@ -327,7 +327,7 @@ internal sealed unsafe class Window : IDisposable
         bool isFocused = IsFocused;
         int refreshRate = RefreshRate;
         float frameRate = Math.Min(MaxFrameRate, isFocused ? UsualFrameRate : BackgroundFrameRate);
-        if (!isHidden && !schedule.Begin(now, refreshRate, frameRate))
+        if (!_isHidden && !_schedule.Begin(now, refreshRate, frameRate))
         {
             // No new image is due yet, so show the last one again. Present waits for the next refresh of the display,
             // so the next image is drawn in time for the refresh after that. This is not necessary at a lower frame
@@ -338,13 +338,13 @@ internal sealed unsafe class Window : IDisposable
         // Slow frames lower the resolution. In the background, frames are slow on purpose, so they are not counted.
         // They are not counted in a hidden window either, because its images must not depend on the speed of the
         // machine.
-        if (isFocused && wasFocused && !isHidden)
+        if (isFocused && _wasFocused && !_isHidden)
         {
             float interval = Math.Max(DrawSchedule.IntervalFor(refreshRate, frameRate), 1f / UsualFrameRate);
-            Painter.AddFrameTime((float)(now - lastDraw), interval);
+            Painter.AddFrameTime((float)(now - _lastDraw), interval);
         }
-        lastDraw = now;
-        wasFocused = isFocused;
+        _lastDraw = now;
+        _wasFocused = isFocused;
         Painter.Draw();
         Present();
     }
@@ -353,17 +353,17 @@ internal sealed unsafe class Window : IDisposable
     {
         Painter.Show(Area, Size);
         if (!WaylandConnection.BeginCall()) return;
-        if (!SDL_GL_SwapWindow(window)) Log.WarnOnce($"The window can't show new images: {SDL_GetError()}");
+        if (!SDL_GL_SwapWindow(_window)) Log.WarnOnce($"The window can't show new images: {SDL_GetError()}");
         WaylandConnection.EndCall();
     }
 
     private void UpdateSize()
     {
         int width, height;
-        SDL_GetWindowSizeInPixels(window, &width, &height);
+        SDL_GetWindowSizeInPixels(_window, &width, &height);
         if (width == 0 || height == 0) return;              // on Windows, a minimised window has no size
         var newSize = new Vector2(width, height);
-        if (isSizeSaved) SaveChanges(isResized: newSize != Size);
+        if (_isSizeSaved) SaveChanges(isResized: newSize != Size);
         Size = newSize;
         var maxSize = new Vector2(MathF.Round(Size.Y * MaxAspectRatio), MathF.Round(Size.X / MinAspectRatio));
         var imageSize = Vector2.Min(Size, maxSize);
@@ -378,13 +378,13 @@ internal sealed unsafe class Window : IDisposable
     private void SaveChanges(bool isResized)
     {
         const SDL_WindowFlags saved = SDL_WindowFlags.SDL_WINDOW_MAXIMIZED | SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
-        var newState = SDL_GetWindowFlags(window) & saved;
+        var newState = SDL_GetWindowFlags(_window) & saved;
         if (IsMinimized) return;                            // a minimised window doesn't tell whether it was maximised
-        if (newState != state) WindowSize.SaveState(Has(SDL_WindowFlags.SDL_WINDOW_MAXIMIZED), IsFullScreen);
-        state = newState;
-        if (!isResized || state != 0) return;
+        if (newState != _state) WindowSize.SaveState(Has(SDL_WindowFlags.SDL_WINDOW_MAXIMIZED), IsFullScreen);
+        _state = newState;
+        if (!isResized || _state != 0) return;
         int width, height;
-        SDL_GetWindowSize(window, &width, &height);
+        SDL_GetWindowSize(_window, &width, &height);
         WindowSize.Save(new(width, height));
     }
 
@@ -392,8 +392,8 @@ internal sealed unsafe class Window : IDisposable
     {
         bool isFull = mode != FullScreenMode.Windowed;
         // Leaving full screen also restores the previous size of the window.
-        if (IsFullScreen != isFull) SDL_SetWindowFullscreen(window, isFull);
-        else if (!isFull) SDL_SetWindowSize(window, (int)(size.X / PixelsPerPoint), (int)(size.Y / PixelsPerPoint));
+        if (IsFullScreen != isFull) SDL_SetWindowFullscreen(_window, isFull);
+        else if (!isFull) SDL_SetWindowSize(_window, (int)(size.X / PixelsPerPoint), (int)(size.Y / PixelsPerPoint));
     }
 
     /// <summary>
@@ -403,10 +403,10 @@ internal sealed unsafe class Window : IDisposable
     {
         ReturnToMonitor();
         int width, height;
-        SDL_GetWindowSize(window, &width, &height);
+        SDL_GetWindowSize(_window, &width, &height);
         SDL_Rect monitor;
-        if (IsFullScreen || !SDL_GetDisplayBounds(SDL_GetDisplayForWindow(window), &monitor)) return;
-        if (width > monitor.w || height > monitor.h) SDL_MaximizeWindow(window);
+        if (IsFullScreen || !SDL_GetDisplayBounds(SDL_GetDisplayForWindow(_window), &monitor)) return;
+        if (width > monitor.w || height > monitor.h) SDL_MaximizeWindow(_window);
     }
 
     /// <summary>
@@ -416,7 +416,7 @@ internal sealed unsafe class Window : IDisposable
     private void ReturnToMonitor()
     {
         int width, height;
-        SDL_GetWindowSize(window, &width, &height);
+        SDL_GetWindowSize(_window, &width, &height);
         var size = new Vector2(width, height);
         var middle = Position + size / 2;
         var monitors = FindMonitors();
@@ -424,7 +424,7 @@ internal sealed unsafe class Window : IDisposable
         var nearest = monitors.MinBy(monitor => Vector2.Distance(middle, ClosestPoint(monitor)));
         if (ClosestPoint(nearest) == middle) return;
         var corner = new Vector2(nearest.x, nearest.y) + (new Vector2(nearest.w, nearest.h) - size) / 2;
-        SDL_SetWindowPosition(window, (int)corner.X, (int)corner.Y);
+        SDL_SetWindowPosition(_window, (int)corner.X, (int)corner.Y);
 
         Vector2 ClosestPoint(SDL_Rect monitor) => new(
             Math.Clamp(middle.X, monitor.x, monitor.x + monitor.w),
@@ -434,7 +434,7 @@ internal sealed unsafe class Window : IDisposable
     /// <summary>Returns the bounds of all monitors that are switched on.</summary>
     private List<SDL_Rect> FindMonitors()
     {
-        if (SDL_GetCurrentVideoDriver() == "x11" && XMonitors.IsAvailable) return XMonitors.Find(window);
+        if (SDL_GetCurrentVideoDriver() == "x11" && XMonitors.IsAvailable) return XMonitors.Find(_window);
         var found = new List<SDL_Rect>();
         using var monitors = SDL_GetDisplays();
         for (int i = 0; i < monitors?.Count; i++)
@@ -445,13 +445,13 @@ internal sealed unsafe class Window : IDisposable
         return found;
     }
 
-    private bool Has(SDL_WindowFlags flag) => (SDL_GetWindowFlags(window) & flag) != 0;
+    private bool Has(SDL_WindowFlags flag) => (SDL_GetWindowFlags(_window) & flag) != 0;
 
     internal static void RaiseSessionEnding() => Guard.Raise(SessionEnding);
 
     private void Listen()
     {
-        if (OperatingSystem.IsWindows()) WindowsMessages.Listen(window);
+        if (OperatingSystem.IsWindows()) WindowsMessages.Listen(_window);
         else if (SDL_GetCurrentVideoDriver() == "x11") XConnection.Watch();
     }
 
@@ -466,7 +466,7 @@ internal sealed unsafe class Window : IDisposable
                 texture.Width, texture.Height, SDL_PIXELFORMAT_RGBA32, (nint)pixels, rowLength);
             var upright = SDL_DuplicateSurface(icon);       // the first row of a texture is the lowest one
             SDL_FlipSurface(upright, SDL_FlipMode.SDL_FLIP_VERTICAL);
-            SDL_SetWindowIcon(window, upright);
+            SDL_SetWindowIcon(_window, upright);
             SDL_DestroySurface(upright);
             SDL_DestroySurface(icon);
         }
@@ -478,7 +478,7 @@ internal sealed unsafe class Window : IDisposable
         Engine.Painter.Current = new();
         Device.GraphicsCard = null;
         Gpu.EndWindow();
-        SDL_GL_DestroyContext(context);
-        SDL_DestroyWindow(window);
+        SDL_GL_DestroyContext(_context);
+        SDL_DestroyWindow(_window);
     }
 }

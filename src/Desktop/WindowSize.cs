@@ -12,7 +12,7 @@ internal static unsafe class WindowSize
     private const string Width = "Window_Width", Height = "Window_Height", Maximized = "Window_IsMaximized", Full = "Window_IsFull";
     // As fractions of the screen's size; MaxPart leaves space for the title bar and the system's bars.
     private const float InitialPart = 2 / 3f, MaxPart = 0.9f;
-    private static readonly Vector2 minInitialSize = new(1280, 720), minSize = new(640, 360);
+    private static readonly Vector2 s_minInitialSize = new(1280, 720), s_minSize = new(640, 360);
 
     /// <summary>Whether the window was maximised when it was last closed.</summary>
     public static bool IsMaximized => Preferences.GetInt(Maximized) != 0;
@@ -25,7 +25,7 @@ internal static unsafe class WindowSize
     public static Vector2 Restore()
     {
         Vector2 screen = Screen, size = new(Preferences.GetInt(Width), Preferences.GetInt(Height));
-        return size == Vector2.Clamp(size, minSize, screen) ? size : InitialSizeOn(screen);
+        return size == Vector2.Clamp(size, s_minSize, screen) ? size : InitialSizeOn(screen);
     }
 
     /// <summary>Size of the main screen in points.</summary>
@@ -34,12 +34,12 @@ internal static unsafe class WindowSize
         get
         {
             SDL_Rect bounds;
-            return SDL_GetDisplayBounds(SDL_GetPrimaryDisplay(), &bounds) ? new(bounds.w, bounds.h) : minInitialSize / MaxPart;       // there is no main screen while all monitors are off
+            return SDL_GetDisplayBounds(SDL_GetPrimaryDisplay(), &bounds) ? new(bounds.w, bounds.h) : s_minInitialSize / MaxPart;     // there is no main screen while all monitors are off
         }
     }
 
     public static Vector2 InitialSizeOn(Vector2 screen) =>
-        Vector2.Min(Vector2.Max(screen * InitialPart, minInitialSize), screen * MaxPart);
+        Vector2.Min(Vector2.Max(screen * InitialPart, s_minInitialSize), screen * MaxPart);
 
     /// <param name="size">In points, while the window is neither maximised nor full screen.</param>
     public static void Save(Vector2 size)

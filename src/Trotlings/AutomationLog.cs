@@ -28,10 +28,10 @@ namespace Trotlings;
 /// </summary>
 internal sealed class AutomationLog
 {
-    private readonly Dictionary<string, string> states = [];
-    private readonly AutoplayPointer pointer = new();
-    private Vector3 lastPosition;
-    private int framesAtRest;
+    private readonly Dictionary<string, string> _states = [];
+    private readonly AutoplayPointer _pointer = new();
+    private Vector3 _lastPosition;
+    private int _framesAtRest;
 
     private static SceneObject? PlayerCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } character && character != null ? character : null;
 
@@ -60,21 +60,21 @@ internal sealed class AutomationLog
             WriteIfChanged("mission", activities.ActiveMission?.GetType().Name ?? "none");
         if (PlayerCharacter is not { } character) return;
         WriteIfChanged("friend", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
-        bool isMoving = Vector3.Distance(character.Transform.Position, lastPosition) > 0.002f;
-        lastPosition = character.Transform.Position;
-        framesAtRest = isMoving ? 0 : framesAtRest + 1;
+        bool isMoving = Vector3.Distance(character.Transform.Position, _lastPosition) > 0.002f;
+        _lastPosition = character.Transform.Position;
+        _framesAtRest = isMoving ? 0 : _framesAtRest + 1;
         WriteIfChanged("seat", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: true } ? "taken" : "left");
         WriteIfChanged("holds", Kestry.Vellox.Props.DraggableProp.LastHeld?.Transform.Parent?.Name ?? "nothing");
         if (isMoving) WriteIfChanged("step", "walks");
-        else if (framesAtRest == 10) WriteIfChanged("step", "stands");
+        else if (_framesAtRest == 10) WriteIfChanged("step", "stands");
     }
 
     // Null means that the state cannot be told, for example because the screen or the stage is still changing. In that
     // case, nothing is printed.
     private void WriteIfChanged(string name, string? state)
     {
-        if (state is null || states.GetValueOrDefault(name) == state) return;
-        states[name] = state;
+        if (state is null || _states.GetValueOrDefault(name) == state) return;
+        _states[name] = state;
         Console.Out.WriteLine($"{name}: {state}");
     }
 
@@ -119,6 +119,6 @@ internal sealed class AutomationLog
         ScreenBounds.Of(target) is var (center, size) ? Format(center, size / Display.Main.RenderingSize.Y) : null;
 
     private string DescribePath(SceneObject target) =>
-        pointer.Find(target.Transform.Position) ? Format(pointer.ScreenPoint, pointer.RemainingDistance) : "none";
+        _pointer.Find(target.Transform.Position) ? Format(_pointer.ScreenPoint, _pointer.RemainingDistance) : "none";
     private static string Format(Vector2 screenPosition, float value) => $"{screenPosition.X / Display.Main.RenderingSize.X:0.0000} {1 - screenPosition.Y / Display.Main.RenderingSize.Y:0.0000} {value:0.00}";
 }

@@ -4,14 +4,14 @@ namespace Desktop.Tests;
 
 public sealed class BrowserTests : IDisposable
 {
-    private readonly TestContent folder = new();
-    private readonly string? originalPath = Environment.GetEnvironmentVariable("PATH"), originalBus = Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
+    private readonly TestContent _folder = new();
+    private readonly string? _originalPath = Environment.GetEnvironmentVariable("PATH"), _originalBus = Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
 
     public void Dispose()
     {
-        Environment.SetEnvironmentVariable("PATH", originalPath);
-        Environment.SetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS", originalBus);
-        folder.Dispose();
+        Environment.SetEnvironmentVariable("PATH", _originalPath);
+        Environment.SetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS", _originalBus);
+        _folder.Dispose();
     }
 
     /// <summary>The portal belongs to the Linux desktop.</summary>
@@ -19,17 +19,17 @@ public sealed class BrowserTests : IDisposable
     [Fact]
     public void Link_opens_soon_if_the_desktop_portal_does_not_respond()
     {
-        string bus = Path.Combine(folder.Path, "bus"), page = Path.Combine(folder.Path, "page"), browser = Path.Combine(folder.Path, "xdg-open");
-        folder.Write("dbus-1/services/portal.service", "[D-BUS Service]\nName=org.freedesktop.portal.Desktop\nExec=/bin/sleep 30\n");
-        folder.Write("xdg-open", $"#!/bin/sh\necho \"$1\" > '{page}.new' && mv '{page}.new' '{page}'\n");
+        string bus = Path.Combine(_folder.Path, "bus"), page = Path.Combine(_folder.Path, "page"), browser = Path.Combine(_folder.Path, "xdg-open");
+        _folder.Write("dbus-1/services/portal.service", "[D-BUS Service]\nName=org.freedesktop.portal.Desktop\nExec=/bin/sleep 30\n");
+        _folder.Write("xdg-open", $"#!/bin/sh\necho \"$1\" > '{page}.new' && mv '{page}.new' '{page}'\n");
         if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(browser, UnixFileMode.UserRead | UnixFileMode.UserExecute);
         var start = new ProcessStartInfo("dbus-daemon", ["--session", "--nofork", "--print-address", "--address=unix:path=" + bus]) { RedirectStandardOutput = true };
-        start.Environment["XDG_DATA_HOME"] = folder.Path;
+        start.Environment["XDG_DATA_HOME"] = _folder.Path;
         using var server = Process.Start(start)!;
         try
         {
             Environment.SetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS", server.StandardOutput.ReadLine());
-            Environment.SetEnvironmentVariable("PATH", $"{folder.Path}:{originalPath}");
+            Environment.SetEnvironmentVariable("PATH", $"{_folder.Path}:{_originalPath}");
             var watch = Stopwatch.StartNew();
             Browser.Open(new("https://who.example/?a=1&b=2"));
             Assert.InRange(watch.Elapsed.TotalSeconds, 0, 10);

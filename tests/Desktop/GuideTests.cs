@@ -9,8 +9,8 @@ namespace Desktop.Tests;
 /// </summary>
 public sealed partial class GuideTests : IDisposable
 {
-    private static readonly string repository = Path.GetFullPath(Path.Combine(Files.Root, ".."));
-    private static readonly string[] folders = [FullPath("src/Cellar"), FullPath("tests/Cellar")];
+    private static readonly string s_repository = Path.GetFullPath(Path.Combine(Files.Root, ".."));
+    private static readonly string[] s_folders = [FullPath("src/Cellar"), FullPath("tests/Cellar")];
 
     /// <summary>
     /// Finds the steps of the guide: a new file, lines to insert below an existing one, or a file or folder to copy.
@@ -27,7 +27,7 @@ public sealed partial class GuideTests : IDisposable
 
     public void Dispose()
     {
-        foreach (var folder in folders)
+        foreach (var folder in s_folders)
             if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
     }
 
@@ -53,7 +53,7 @@ public sealed partial class GuideTests : IDisposable
                 }
                 """);
 
-        using var tests = Process.Start(new ProcessStartInfo("dotnet", ["test", folders[1], "-c", "Release", "-nodeReuse:false"])
+        using var tests = Process.Start(new ProcessStartInfo("dotnet", ["test", s_folders[1], "-c", "Release", "-nodeReuse:false"])
         {
             RedirectStandardOutput = true, Environment = { ["DOTNET_CLI_UI_LANGUAGE"] = "en" }
         })!;
@@ -66,7 +66,7 @@ public sealed partial class GuideTests : IDisposable
     private static string ReadGuide(string name) =>
         File.ReadAllText(FullPath("tests/Pairs/" + name)).Replace("Hello", "Cellar").Replace("hello", "cellar").Replace("HELLO", "CELLAR");
 
-    private static string FullPath(string path) => Path.Combine(repository, path);
+    private static string FullPath(string path) => Path.Combine(s_repository, path);
 
     private static void Write(string file, string above, string text)
     {

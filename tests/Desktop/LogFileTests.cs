@@ -5,12 +5,12 @@ namespace Desktop.Tests;
 
 public sealed class LogFileTests : IDisposable
 {
-    private readonly TestContent folder = new();
+    private readonly TestContent _folder = new();
 
-    public void Dispose() => folder.Dispose();
+    public void Dispose() => _folder.Dispose();
 
     /// <summary>Returns a log without the times at the beginning of its lines.</summary>
-    private string Read(string name) => Regex.Replace(File.ReadAllText(Path.Combine(folder.Path, name)), @"^\d{4}-\d\d-\d\d \d\d:\d\d:\d\dZ ", "", RegexOptions.Multiline);
+    private string Read(string name) => Regex.Replace(File.ReadAllText(Path.Combine(_folder.Path, name)), @"^\d{4}-\d\d-\d\d \d\d:\d\d:\d\dZ ", "", RegexOptions.Multiline);
 
     /// <summary>Families often start the program several times after a crash before they send its log.</summary>
     [Fact]
@@ -20,7 +20,7 @@ public sealed class LogFileTests : IDisposable
         {
             var log = new LogFile();
             log.Write(start + " early");
-            log.Open(Path.Combine(folder.Path, "new"));         // a crash at the first start may happen before this folder exists
+            log.Open(Path.Combine(_folder.Path, "new"));        // a crash at the first start may happen before this folder exists
             log.Write(start + " late");
             if (start == "second") log.Write(new('x', 1_000_000));
         }
@@ -34,19 +34,19 @@ public sealed class LogFileTests : IDisposable
         for (int start = 0; start < 5; start++)
         {
             var log = new LogFile();
-            log.Open(folder.Path);
+            log.Open(_folder.Path);
             if (start == 0) log.WriteCrash(new InvalidOperationException("the crash"));
             else for (int i = 0; i < 200; i++) log.Write(new('x', 10_000));
         }
-        Assert.Contains("the crash", string.Concat(Directory.GetFiles(folder.Path).Select(File.ReadAllText)));
+        Assert.Contains("the crash", string.Concat(Directory.GetFiles(_folder.Path).Select(File.ReadAllText)));
     }
 
     [Fact]
     public void Log_lines_are_written_later_if_the_disk_was_full()
     {
         var log = new LogFile();
-        log.Open(folder.Path);
-        var file = Path.Combine(folder.Path, LogFile.Name);
+        log.Open(_folder.Path);
+        var file = Path.Combine(_folder.Path, LogFile.Name);
         File.Delete(file);
         File.CreateSymbolicLink(file, "/dev/full");
         log.Write("no space");
@@ -59,8 +59,8 @@ public sealed class LogFileTests : IDisposable
     public void Crash_is_logged_although_another_program_has_locked_the_file()
     {
         var log = new LogFile();
-        log.Open(folder.Path);
-        var scanner = new FileStream(Path.Combine(folder.Path, LogFile.Name), FileMode.OpenOrCreate, FileAccess.Read, FileShare.None);
+        log.Open(_folder.Path);
+        var scanner = new FileStream(Path.Combine(_folder.Path, LogFile.Name), FileMode.OpenOrCreate, FileAccess.Read, FileShare.None);
         using var end = new System.Threading.Timer(_ => scanner.Dispose(), null, 200, System.Threading.Timeout.Infinite);
         log.WriteCrash(new InvalidOperationException("the crash"));
         Assert.EndsWith("the crash\n", Read(LogFile.Name));
@@ -70,10 +70,10 @@ public sealed class LogFileTests : IDisposable
     public void Error_in_each_frame_does_not_fill_the_disk_and_a_later_crash_is_still_logged()
     {
         var log = new LogFile();
-        log.Open(folder.Path);
+        log.Open(_folder.Path);
         for (int i = 0; i < 200; i++) log.Write(new('x', 10_000));
         log.WriteCrash(new InvalidOperationException("the crash"));
-        Assert.InRange(new FileInfo(Path.Combine(folder.Path, LogFile.Name)).Length, 200_000, 220_000);
+        Assert.InRange(new FileInfo(Path.Combine(_folder.Path, LogFile.Name)).Length, 200_000, 220_000);
         Assert.Matches("xxx\nThe log is too long[^\n]+\n[^\n]+the crash\n$", Read(LogFile.Name));
     }
 
@@ -87,7 +87,7 @@ public sealed class LogFileTests : IDisposable
     [InlineData("no path to {0}, /{0}2 and /games/{0}.txt", "no path to {0}, /{0}2 and /games/{0}.txt")]
     public void Names_of_the_user_and_the_player_are_removed_from_paths(string line, string expected)
     {
-        var anna = Path.Combine(folder.Path, "Anna");
+        var anna = Path.Combine(_folder.Path, "Anna");
         var log = new LogFile();
         log.Write(string.Format(line, Environment.UserName, anna, AppContext.BaseDirectory));
         log.Open(anna + "/");                                // as in a shortcut that names the folder with a slash at its end
@@ -99,10 +99,10 @@ public sealed class LogFileTests : IDisposable
     public void Crash_is_logged_with_line_numbers_and_without_the_path_of_the_build()
     {
         var program = Path.Combine(AppContext.BaseDirectory, "Pairs");
-        folder.Write("runtimeconfig.json", File.ReadAllText(program + ".runtimeconfig.json").Replace("\"SharedFolders\":", "\"PackedFiles\": \"many\", \"SharedFolders\":"));
-        using var app = Process.Start(new ProcessStartInfo("dotnet", ["exec", "--runtimeconfig", Path.Combine(folder.Path, "runtimeconfig.json"), program + ".dll"])
+        _folder.Write("runtimeconfig.json", File.ReadAllText(program + ".runtimeconfig.json").Replace("\"SharedFolders\":", "\"PackedFiles\": \"many\", \"SharedFolders\":"));
+        using var app = Process.Start(new ProcessStartInfo("dotnet", ["exec", "--runtimeconfig", Path.Combine(_folder.Path, "runtimeconfig.json"), program + ".dll"])
         {
-            Environment = { ["XDG_DATA_HOME"] = folder.Path, ["DOTNET_DbgEnableMiniDump"] = "0" }, RedirectStandardError = true
+            Environment = { ["XDG_DATA_HOME"] = _folder.Path, ["DOTNET_DbgEnableMiniDump"] = "0" }, RedirectStandardError = true
         })!;
         app.StandardError.ReadToEnd();
         app.WaitForExit();

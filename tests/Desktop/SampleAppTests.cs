@@ -26,15 +26,15 @@ namespace Desktop.Tests;
 /// </summary>
 public sealed class SampleAppTests : IDisposable
 {
-    private static readonly string program = Path.Combine(AppContext.BaseDirectory, "Pairs");
+    private static readonly string s_program = Path.Combine(AppContext.BaseDirectory, "Pairs");
 
-    private readonly string originalRoot = Files.Root, originalServers = DevelopmentServers.Folder;
-    private readonly Play play = new();
+    private readonly string _originalRoot = Files.Root, _originalServers = DevelopmentServers.Folder;
+    private readonly Play _play = new();
 
     public void Dispose()
     {
-        (Files.Root, Files.SharedFolders, DevelopmentServers.Folder) = (originalRoot, [], originalServers);
-        play.Dispose();
+        (Files.Root, Files.SharedFolders, DevelopmentServers.Folder) = (_originalRoot, [], _originalServers);
+        _play.Dispose();
     }
 
     [Fact]
@@ -44,14 +44,14 @@ public sealed class SampleAppTests : IDisposable
         var (first, second) = FindPair();
         TurnCard(first);
         TurnCard(Cards().First(card => !card.IsUp && card.Picture != first.Picture));
-        play.StepUntil(static () => Cards().TrueForAll(static card => !card.IsUp));
+        _play.StepUntil(static () => Cards().TrueForAll(static card => !card.IsUp));
         TurnCard(first);
         TurnCard(second);
-        play.StepFor(2);
+        _play.StepFor(2);
         var cards = DescribeCards();
         Assert.Equal(2, cards.Count(char.IsUpper));
 
-        play.Restart();
+        _play.Restart();
         StartAtTable();
         Assert.Equal(cards, DescribeCards());
         while (DescribeCards().Any(char.IsLower))
@@ -60,10 +60,10 @@ public sealed class SampleAppTests : IDisposable
             TurnCard(first);
             TurnCard(second);
         }
-        play.StepUntil(static () => DescribeCards().All(char.IsLower));
+        _play.StepUntil(static () => DescribeCards().All(char.IsLower));
         Assert.Equal("1", Objects.Find("Won")!.Get<KUIText>()!.Value);
 
-        play.Restart();
+        _play.Restart();
         StartAtTable();
         Assert.Equal("1", Objects.Find("Won")!.Get<KUIText>()!.Value);
     }
@@ -80,28 +80,28 @@ public sealed class SampleAppTests : IDisposable
         ItemCollection.Save(album);
         SaveManager.Instance.Save("Pairs_Won", 3);
         SaveManager.Instance.Save("Pairs_Cards", "aAbBccdd");
-        play.StepFor(3);
+        _play.StepFor(3);
 
-        play.Crash();
+        _play.Crash();
         ConnectToServers();
         Start();
         Assert.Equal([new("Ann", 12), new("Käthe", 9)], CoreServices.Get<ISavingService>()!.Load<List<Game>>("Pairs_Games", []));
         var sticker = (Sticker)Assert.Single(CoreServices.Get<IInventoryService>()!.GetCollection("Album"));
         Assert.Equal(("Whale", "red", 2), (sticker.ID, sticker.Colour, sticker.Quantity));
 
-        play.Crash();
+        _play.Crash();
         Assert.True(Backup.Restore(App.UserFolder, Path.Combine(App.UserFolder, "another device")) > 0);
         ConnectToServers();
         Start();
-        play.StepUntil(static () => (SaveManager.Instance.Load("Pairs_Won", 0), SaveManager.Instance.Load("Pairs_Cards", "")) == (3, "aAbBccdd"));
+        _play.StepUntil(static () => (SaveManager.Instance.Load("Pairs_Won", 0), SaveManager.Instance.Load("Pairs_Cards", "")) == (3, "aAbBccdd"));
 
         // After its first download, a device does not receive later changes automatically. So the test reads the new
         // value directly from the cloud service.
         SaveManager.Instance.Save("Pairs_Won", 4);
-        play.StepFor(40);
+        _play.StepFor(40);
         var won = "";
         CloudRequest.Read(OnlineServices.Instance!.AccountsURL, CloudUserData.Instance.PublicId, new TableKey { TableName = "Pairs" }, table => won = $"{table.GetKeyValue("Pairs_Won")!.Value}", static _ => { });
-        play.StepUntil(() => won == "4");
+        _play.StepUntil(() => won == "4");
     }
 
     [Fact]
@@ -112,8 +112,8 @@ public sealed class SampleAppTests : IDisposable
         var center = Objects.Find("Lawn")!.Transform.Position;
         Assert.True(Vector3.Distance(duckling.Position, center) > 0.5f);
         Assert.Equal("Camera", Camera.Main!.Name);          // the app's own camera, not the one that the framework has for the UI
-        play.Tap("Lawn");
-        play.StepUntil(() => Vector3.Distance(duckling.Position, center) < 0.2f, seconds: 3);
+        _play.Tap("Lawn");
+        _play.StepUntil(() => Vector3.Distance(duckling.Position, center) < 0.2f, seconds: 3);
     }
 
     [Fact]
@@ -126,11 +126,11 @@ public sealed class SampleAppTests : IDisposable
         var video = Resources.Create<VideoResource>();
         video.SetClip(new VideoClip(videos.Make(frames: 30)));
         KestryVideoPlayer.TriggerVideoView(video, null);
-        play.AwaitView("VIDEO_PLAYER");
-        play.Tap("Lawn");
-        play.AwaitView("HOME");
+        _play.AwaitView("VIDEO_PLAYER");
+        _play.Tap("Lawn");
+        _play.AwaitView("HOME");
         Assert.Equal(destination, duckling.Destination);
-        play.Tap("Play");
+        _play.Tap("Play");
         Assert.Equal(destination, duckling.Destination);
     }
 
@@ -139,15 +139,15 @@ public sealed class SampleAppTests : IDisposable
     {
         SaveManager.Instance.Save(Table.Won, 3);
         Start();
-        play.Tap("ForParents");
-        play.AwaitView("AGE_GATE");
-        foreach (char digit in ((IAnswerableChallenge)Objects.FindFirst<AgeGate>()!.Challenge!).Answer) play.Tap("Key" + digit);
-        play.AwaitView("PARENTS");
+        _play.Tap("ForParents");
+        _play.AwaitView("AGE_GATE");
+        foreach (char digit in ((IAnswerableChallenge)Objects.FindFirst<AgeGate>()!.Challenge!).Answer) _play.Tap("Key" + digit);
+        _play.AwaitView("PARENTS");
         Assert.Equal("3", Objects.Find("Won")!.Get<KUIText>()!.Value);
-        play.Tap("BeginAnew");
+        _play.Tap("BeginAnew");
         Assert.Equal("0", Objects.Find("Won")!.Get<KUIText>()!.Value);
-        play.Tap("Close");
-        play.AwaitView("HOME");
+        _play.Tap("Close");
+        _play.AwaitView("HOME");
     }
 
     [Fact]
@@ -157,19 +157,19 @@ public sealed class SampleAppTests : IDisposable
         Start();
         SettingsConfiguration.ResetHandler = new(App.QuitAndClearData);
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
-        play.AwaitView("SETTINGS");
+        _play.AwaitView("SETTINGS");
         for (int i = 0; i < 3; i++)
         {
-            play.Hand.Drag(new(640, 150), new(640, 600));
-            play.Hand.Lift();
-            play.StepFor(1);
+            _play.Hand.Drag(new(640, 150), new(640, 600));
+            _play.Hand.Lift();
+            _play.StepFor(1);
         }
-        play.Tap("Row11Reset");
-        play.AwaitView("DIALOG_PROMPT");
-        play.Tap("Yes");
-        play.StepUntil(static () => App.HasQuit);
+        _play.Tap("Row11Reset");
+        _play.AwaitView("DIALOG_PROMPT");
+        _play.Tap("Yes");
+        _play.StepUntil(static () => App.HasQuit);
         Assert.Empty(Directory.GetFileSystemEntries(App.UserFolder));
-        play.Crash();
+        _play.Crash();
         Start();
         Assert.Equal(0, SaveManager.Instance.Load(Table.Won, 0));
     }
@@ -181,15 +181,15 @@ public sealed class SampleAppTests : IDisposable
         File.WriteAllText(Path.Combine(ownFolder, "Pairs.json"), """{"SecondsToLook": 1, "SecondsToLok": 2, "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2020 00:00:00", "Overrides": {"SecondsToLook": 3}}]}}}""");
         ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         StartAtTable();
-        play.StepFor(3);
+        _play.StepFor(3);
         var (first, _) = FindPair();
         TurnCard(first);
         TurnCard(Cards().First(card => !card.IsUp && card.Picture != first.Picture));
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.Equal(2, DescribeCards().Count(char.IsUpper));
-        play.StepUntil(static () => DescribeCards().All(char.IsLower), seconds: 2);
+        _play.StepUntil(static () => DescribeCards().All(char.IsLower), seconds: 2);
         Assert.NotEmpty(CrossPromoDrawer.Instance.Configuration!.AppDetails);
-        Assert.Contains("document \"Pairs\": \"SecondsToLok\" has no effect (is \"SecondsToLook\" meant?)", play.LogLines);
+        Assert.Contains("document \"Pairs\": \"SecondsToLok\" has no effect (is \"SecondsToLook\" meant?)", _play.LogLines);
     }
 
     [Fact]
@@ -198,21 +198,21 @@ public sealed class SampleAppTests : IDisposable
         var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubCampaign.json"), """{"Campaigns": {"Shelf": {"Locations": ["HubButton"], "Apps": ["CCO", "LLO", "MGA", "PPO", "CCO", "LLO", "MGA", "PPO", "CCO", "NTR"]}}}""");
-        var creatives = File.ReadAllText(Path.Combine(originalRoot, "../tests/Servers/Documents/KestryNetworkCreatives.json"));
+        var creatives = File.ReadAllText(Path.Combine(_originalRoot, "../tests/Servers/Documents/KestryNetworkCreatives.json"));
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkCreatives.json"), creatives.Replace("\"TWH\"", "\"NTR\""));        // replaces an app by one that this version of the framework doesn't know yet
         ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         var button = KestryNetworkHubButtonManager.Instance;
         button.ShowHubButton("Home");
-        play.StepUntil(button.IsKestryNetworkHubButtonVisible, seconds: 30);
+        _play.StepUntil(button.IsKestryNetworkHubButtonVisible, seconds: 30);
         button.OpenKestryNetworkHub();
-        play.StepUntil(static () => Objects.FindActive<UIIcon>().Any());
-        play.StepFor(0.5f);
-        play.Hand.Drag(new(640, 200), new(640, 600));
-        play.Hand.Lift();
-        play.StepFor(1);
-        play.Hand.Tap(Play.PointOf(Objects.FindActive<UIIcon>().Single(static icon => icon.Name == "NTR").Object));
-        play.AwaitView("AGE_GATE");
+        _play.StepUntil(static () => Objects.FindActive<UIIcon>().Any());
+        _play.StepFor(0.5f);
+        _play.Hand.Drag(new(640, 200), new(640, 600));
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        _play.Hand.Tap(Play.PointOf(Objects.FindActive<UIIcon>().Single(static icon => icon.Name == "NTR").Object));
+        _play.AwaitView("AGE_GATE");
     }
 
     [Fact]
@@ -224,16 +224,16 @@ public sealed class SampleAppTests : IDisposable
         Start();
         var button = KestryNetworkHubButtonManager.Instance;
         button.ShowHubButton("Home");
-        play.StepUntil(button.IsKestryNetworkHubButtonVisible, seconds: 30);
+        _play.StepUntil(button.IsKestryNetworkHubButtonVisible, seconds: 30);
         OpenParentsView();
         foreach (var reachability in (Reachability[])[Reachability.None, Reachability.LocalNetwork])
         {
             App.ReachabilitySource = () => reachability;
             KestryInternetReachability.Refresh();
-            play.StepFor(1);
+            _play.StepFor(1);
         }
-        play.Tap("Close");
-        play.StepUntil(button.IsKestryNetworkHubButtonVisible);
+        _play.Tap("Close");
+        _play.StepUntil(button.IsKestryNetworkHubButtonVisible);
     }
 
     [Fact]
@@ -242,12 +242,12 @@ public sealed class SampleAppTests : IDisposable
         StartWithTray();
         Assert.True(IsTrayReachable());
         OpenParentsView();
-        play.StepFor(5);
+        _play.StepFor(5);
         Assert.Equal((false, CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (IsTrayReachable(), CrossPromoDrawer.Instance.CurrentState));
-        play.Tap("Close");
-        play.AwaitView("HOME");
+        _play.Tap("Close");
+        _play.AwaitView("HOME");
         Assert.True(IsTrayReachable());
-        play.StepUntil(IsTrayOpen);
+        _play.StepUntil(IsTrayOpen);
     }
 
     [Fact]
@@ -256,12 +256,12 @@ public sealed class SampleAppTests : IDisposable
         using var content = ContentWith("XML/Flow.xml", "view=\"TABLE\"", "view=\"TABLE\" popup=\"true\"");
         content.Write("pairs/Scenes/Table.scene.json", """{"objects": [{"name": "Table", "components": [{"type": "CrossPromoView"}]}]}""");
         ConnectToServers();
-        AppPlay.Begin(play);
-        play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
+        AppPlay.Begin(_play);
+        _play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
         foreach (var (action, view) in (ReadOnlySpan<(string, string)>)[("NEXT_ACTION", "TABLE"), ("GO_HOME", "HOME")])
         {
             FlowManager.Instance.TriggerAction(action);
-            play.AwaitView(view);
+            _play.AwaitView(view);
             Assert.True(IsTrayReachable());
         }
     }
@@ -272,17 +272,17 @@ public sealed class SampleAppTests : IDisposable
     public void Back_button_closes_the_top_view_then_the_tray_then_asks_to_quit()
     {
         StartWithTray();
-        play.StepUntil(IsTrayOpen);
+        _play.StepUntil(IsTrayOpen);
         OpenParentsView();
-        play.Hand.PressKey(Key.Escape);
-        play.AwaitView("HOME");
+        _play.Hand.PressKey(Key.Escape);
+        _play.AwaitView("HOME");
         Assert.True(IsTrayOpen());
-        play.StepFor(0.1f);
-        play.Hand.PressKey(Key.Escape);
-        play.StepFor(1);
+        _play.StepFor(0.1f);
+        _play.Hand.PressKey(Key.Escape);
+        _play.StepFor(1);
         Assert.Equal(("HOME", false), (FlowManager.Instance.CurrentView!.Key, IsTrayOpen()));
-        play.Hand.PressKey(Key.Escape);
-        play.AwaitView("DIALOG_PROMPT");
+        _play.Hand.PressKey(Key.Escape);
+        _play.AwaitView("DIALOG_PROMPT");
     }
 
     private static bool IsTrayOpen() => CrossPromoDrawer.Instance.CurrentState == CrossPromoController.eState.SHOW;
@@ -290,7 +290,7 @@ public sealed class SampleAppTests : IDisposable
     private void OpenParentsView()
     {
         FlowManager.Instance.TriggerAction("GO_TO_PARENTS");
-        play.AwaitView("PARENTS");
+        _play.AwaitView("PARENTS");
     }
 
     /// <summary>
@@ -299,15 +299,15 @@ public sealed class SampleAppTests : IDisposable
     private void StartWithTray()
     {
         var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
-        var document = File.ReadAllText(Path.Combine(originalRoot, "../tests/Servers/Documents/KestryNetworkDrawer.json"));
+        var document = File.ReadAllText(Path.Combine(_originalRoot, "../tests/Servers/Documents/KestryNetworkDrawer.json"));
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkDrawer.json"), document.Replace("\"AutoOpenTime\": 0", "\"AutoOpenTime\": 3"));
         ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
-        play.StepFor(5);
-        play.Restart();                                     // the images of the promoted apps are only shown at the next launch after their download
+        _play.StepFor(5);
+        _play.Restart();                                    // the images of the promoted apps are only shown at the next launch after their download
         ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
-        play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
+        _play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
     }
 
     /// <summary>Requests the tray long before the list of promoted apps is loaded.</summary>
@@ -328,8 +328,8 @@ public sealed class SampleAppTests : IDisposable
         using var content = ContentWith("Scenes/Home.scene.json", "CrossPromoView", nameof(EarlyTrayView));
         KnownTypes.Add(typeof(EarlyTrayView).Assembly);
         ConnectToServers();
-        AppPlay.Begin(play);
-        play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
+        AppPlay.Begin(_play);
+        _play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
         Assert.Equal(6, Objects.FindActive<CrossPromoItem>().Length);
     }
 
@@ -393,16 +393,16 @@ public sealed class SampleAppTests : IDisposable
     [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is invalid or incomplete; its texts are missing in de")]
     public void Content_mistake_logs_only_the_expected_lines_and_valid_content_logs_nothing(string path, string? oldText, string newText, string? expected, bool isPacked = false)
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         using var content = ContentWith(path, oldText, newText);
         if (isPacked) Pack(content);
         Phone.Current.LocaleId = "de";
         var lines = new List<string>();
         Log.Line += AddLine;
-        AppPlay.Begin(play);
-        play.StepFor(3);
-        if (Objects.Find("Play") is not null) play.Tap("Play");
-        play.StepFor(1);
+        AppPlay.Begin(_play);
+        _play.StepFor(3);
+        if (Objects.Find("Play") is not null) _play.Tap("Play");
+        _play.StepFor(1);
         Log.Line -= AddLine;
         Assert.Equal(expected?.Split('\n') ?? [], lines);
 
@@ -417,8 +417,8 @@ public sealed class SampleAppTests : IDisposable
     {
         using var content = ContentWith("CloudSaving/CloudKeys.asset.json", null, """{"type": "CloudKeys"}""");
         File.Delete(Path.Combine(content.Path, "pairs/CloudSaving/CloudSaveKeys.asset.json"));
-        AppPlay.Begin(play);
-        Assert.Contains("pairs/CloudSaving/CloudKeys.asset.json is not used; the asset is expected at \"CloudSaving/CloudSaveKeys\"", play.LogLines);
+        AppPlay.Begin(_play);
+        Assert.Contains("pairs/CloudSaving/CloudKeys.asset.json is not used; the asset is expected at \"CloudSaving/CloudSaveKeys\"", _play.LogLines);
     }
 
     [Fact]
@@ -426,15 +426,15 @@ public sealed class SampleAppTests : IDisposable
     {
         Start();
         var cameras = Camera.All.ToArray();
-        play.Tap("Gear");
-        play.AwaitView("AGE_GATE");
+        _play.Tap("Gear");
+        _play.AwaitView("AGE_GATE");
         FlowManager.Instance.TriggerAction("CLOSE");
-        play.AwaitView("HOME");
+        _play.AwaitView("HOME");
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
-        play.AwaitView("SETTINGS");
+        _play.AwaitView("SETTINGS");
         Assert.Empty(Objects.FindActive<TextSection>());    // this app has neither credits nor help texts
         FlowManager.Instance.TriggerAction("CLOSE");
-        play.AwaitView("HOME");
+        _play.AwaitView("HOME");
         Assert.Equal(cameras, Camera.All);
     }
 
@@ -444,7 +444,7 @@ public sealed class SampleAppTests : IDisposable
         AppPlay.Open<Table>();
         Kestry.StartHooks.Add();
         Scene.LoadAsync("0");
-        play.StepUntil(static () => Objects.Find("Lawn") is not null, seconds: 30, delta: 0.1f);
+        _play.StepUntil(static () => Objects.Find("Lawn") is not null, seconds: 30, delta: 0.1f);
         Assert.Equal("Low", Quality.Name);
     }
 
@@ -471,8 +471,8 @@ public sealed class SampleAppTests : IDisposable
         using var game = SingleInstance.Begin(Path.Combine(home.Path, "Trotlings"));
         DevelopmentServers.Folder = Path.Combine(home.Path, "Kestry servers");
         bool hasReceivedEvents = false;
-        using var listener = new PublisherServers(Path.Combine(originalRoot, "../tests/Servers")).Open(told: (call, answer) => hasReceivedEvents |= call.Address.AbsolutePath == "/events" && answer.Status == 200);
-        using var app = Process.Start(new ProcessStartInfo("dotnet", [program + ".dll", "--size", "640x360", "--quality", "Low", "--servers"]) { Environment = { ["XDG_DATA_HOME"] = home.Path } })!;
+        using var listener = new PublisherServers(Path.Combine(_originalRoot, "../tests/Servers")).Open(told: (call, answer) => hasReceivedEvents |= call.Address.AbsolutePath == "/events" && answer.Status == 200);
+        using var app = Process.Start(new ProcessStartInfo("dotnet", [s_program + ".dll", "--size", "640x360", "--quality", "Low", "--servers"]) { Environment = { ["XDG_DATA_HOME"] = home.Path } })!;
         RealTimeWait.Until(() => app.HasExited || hasReceivedEvents);
         Assert.False(app.HasExited);
         Process.Start("kill", [app.Id.ToString()]).WaitForExit();
@@ -487,7 +487,7 @@ public sealed class SampleAppTests : IDisposable
     /// <summary>Makes the publisher's servers available from the start.</summary>
     private void ConnectToServers(params string[] ownFolders)
     {
-        var servers = new PublisherServers([.. ownFolders, Path.Combine(originalRoot, "../tests/Servers")]);
+        var servers = new PublisherServers([.. ownFolders, Path.Combine(_originalRoot, "../tests/Servers")]);
         WebHosts.Serve("maker.example", servers.Answer);
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         App.Starting += () => DevelopmentServers.Connect(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
@@ -517,13 +517,13 @@ public sealed class SampleAppTests : IDisposable
         Files.SharedFolders = [];
     }
 
-    private void Start() => play.Start<Table>();
+    private void Start() => _play.Start<Table>();
 
     private void StartAtTable()
     {
         Start();
-        play.Tap("Play");
-        play.AwaitView("TABLE");
+        _play.Tap("Play");
+        _play.AwaitView("TABLE");
     }
 
     private static List<Card> Cards() => [.. Objects.FindActive<Card>().OrderBy(static card => card.Name.Length).ThenBy(static card => card.Name)];
@@ -535,8 +535,8 @@ public sealed class SampleAppTests : IDisposable
 
     private void TurnCard(Card card)
     {
-        play.Tap(card.Name);
-        play.Step(2);
+        _play.Tap(card.Name);
+        _play.Step(2);
     }
 
     private sealed record Game(string Player, int Turns);

@@ -6,21 +6,21 @@ namespace Desktop.Tests;
 /// <summary>Needs a display, as "./test" provides.</summary>
 public sealed class WindowTests : IDisposable
 {
-    private readonly Play play = new();
-    private Process? windowManager;
+    private readonly Play _play = new();
+    private Process? _windowManager;
 
     public void Dispose()
     {
-        windowManager?.Kill();
-        windowManager?.WaitForExit();
-        play.Dispose();
+        _windowManager?.Kill();
+        _windowManager?.WaitForExit();
+        _play.Dispose();
     }
 
     /// <summary>Makes full screen mode possible. The virtual display has no window manager of its own.</summary>
     private void StartWindowManager()
     {
-        windowManager = Process.Start(new ProcessStartInfo("openbox", ["--startup", "echo running"]) { RedirectStandardOutput = true })!;
-        windowManager.StandardOutput.ReadLine();
+        _windowManager = Process.Start(new ProcessStartInfo("openbox", ["--startup", "echo running"]) { RedirectStandardOutput = true })!;
+        _windowManager.StandardOutput.ReadLine();
     }
 
     [Theory]
@@ -205,7 +205,7 @@ public sealed class WindowTests : IDisposable
     private void StepUntil(Window window, Func<bool> condition) => RealTimeWait.Until(() =>
     {
         window.WaitForFrame();
-        play.Step();
+        _play.Step();
         return condition();
     });
 

@@ -6,10 +6,10 @@ public sealed class FlashMeterTests
     private const int Width = 160, Height = 90;             // in cells of the meter; 10 degrees are 31 of them
     private const double FramesPerSecond = 60;
 
-    private static readonly Color32 black = new(0, 0, 0, 255), white = new(255, 255, 255, 255);
-    private static readonly Color32 darkGrey = new(60, 60, 60, 255), dimGrey = new(80, 80, 80, 255);      // relative luminance 0.045 and 0.08
-    private static readonly Color32 brightGrey = new(235, 235, 235, 255);                                 // relative luminance 0.83
-    private static readonly Color32 red = new(190, 0, 0, 255), grey = new(90, 90, 90, 255);               // both have a relative luminance of 0.1
+    private static readonly Color32 s_black = new(0, 0, 0, 255), s_white = new(255, 255, 255, 255);
+    private static readonly Color32 s_darkGrey = new(60, 60, 60, 255), s_dimGrey = new(80, 80, 80, 255);  // relative luminance 0.045 and 0.08
+    private static readonly Color32 s_brightGrey = new(235, 235, 235, 255);                               // relative luminance 0.83
+    private static readonly Color32 s_red = new(190, 0, 0, 255), s_grey = new(90, 90, 90, 255);           // both have a relative luminance of 0.1
 
     private static float Measure(Func<double, int, int, Color32> film)
     {
@@ -29,27 +29,27 @@ public sealed class FlashMeterTests
 
     [Theory, InlineData(2), InlineData(3), InlineData(4), InlineData(10)]
     public void Flashing_square_counts_as_often_as_it_flashes(float flashesPerSecond) =>
-        Assert.Equal(flashesPerSecond, Measure((time, x, y) => IsInSquare(x, y, 20) && IsOn(time, flashesPerSecond) ? white : black));
+        Assert.Equal(flashesPerSecond, Measure((time, x, y) => IsInSquare(x, y, 20) && IsOn(time, flashesPerSecond) ? s_white : s_black));
 
     [Fact]
-    public void Flashes_to_saturated_red_count_without_a_change_of_luminance() => Assert.Equal(4, Measure(static (time, _, _) => IsOn(time, 4) ? red : grey));
+    public void Flashes_to_saturated_red_count_without_a_change_of_luminance() => Assert.Equal(4, Measure(static (time, _, _) => IsOn(time, 4) ? s_red : s_grey));
 
     [Fact]
-    public void Chessboard_whose_squares_change_places_flashes() => Assert.Equal(4, Measure(static (time, x, y) => IsOn(time, 4) == ((x / 5 + y / 5) % 2 == 0) ? white : black));
+    public void Chessboard_whose_squares_change_places_flashes() => Assert.Equal(4, Measure(static (time, x, y) => IsOn(time, 4) == ((x / 5 + y / 5) % 2 == 0) ? s_white : s_black));
 
     [Fact]
     public void Neighbouring_squares_that_flash_in_turn_count_together() =>
-        Assert.Equal(4, Measure(static (time, x, y) => IsInSquare(x, y, 18) && IsOn(x < 80 ? time : time + 0.125, 4) ? white : black));
+        Assert.Equal(4, Measure(static (time, x, y) => IsInSquare(x, y, 18) && IsOn(x < 80 ? time : time + 0.125, 4) ? s_white : s_black));
 
     [Fact]
-    public void Bars_that_move_past_flash() => Assert.Equal(5, Measure(static (time, x, _) => ((int)(time * 60) + x) % 12 < 6 ? white : black));
+    public void Bars_that_move_past_flash() => Assert.Equal(5, Measure(static (time, x, _) => ((int)(time * 60) + x) % 12 < 6 ? s_white : s_black));
 
     [Fact]
     public void Small_faint_and_bright_flashes_and_single_movements_are_harmless()
     {
-        Assert.Equal(0, Measure(static (time, x, y) => IsInSquare(x, y, 12) && IsOn(time, 10) ? white : black));
-        Assert.Equal(0, Measure(static (time, _, _) => IsOn(time, 10) ? dimGrey : darkGrey));
-        Assert.Equal(0, Measure(static (time, _, _) => IsOn(time, 10) ? white : brightGrey));
-        Assert.Equal(1, Measure(static (time, x, _) => Math.Abs(x - time * 80) < 15 ? white : black));
+        Assert.Equal(0, Measure(static (time, x, y) => IsInSquare(x, y, 12) && IsOn(time, 10) ? s_white : s_black));
+        Assert.Equal(0, Measure(static (time, _, _) => IsOn(time, 10) ? s_dimGrey : s_darkGrey));
+        Assert.Equal(0, Measure(static (time, _, _) => IsOn(time, 10) ? s_white : s_brightGrey));
+        Assert.Equal(1, Measure(static (time, x, _) => Math.Abs(x - time * 80) < 15 ? s_white : s_black));
     }
 }

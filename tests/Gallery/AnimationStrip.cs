@@ -12,10 +12,10 @@ internal sealed class AnimationStrip(CommandLine options)
 {
     private const int FrameWidth = 320, FrameHeight = 240;               // half the size of the window
 
-    private readonly List<(string Command, float Time)> commands = [.. options.Text("--film", "").Split(' ', StringSplitOptions.RemoveEmptyEntries)
+    private readonly List<(string Command, float Time)> _commands = [.. options.Text("--film", "").Split(' ', StringSplitOptions.RemoveEmptyEntries)
         .Select(static word => word.Split('@')).Select(static parts => (parts[0], parts.Length > 1 ? float.Parse(parts[1], CultureInfo.InvariantCulture) : 0))];
-    private Animator animator = null!;
-    private float speed;
+    private Animator _animator = null!;
+    private float _speed;
 
     public Texture Draw(SceneObject model)
     {
@@ -23,8 +23,8 @@ internal sealed class AnimationStrip(CommandLine options)
         body.Transform.LocalEuler = new(0, options.Number("--turn", 90), 0);
         foreach (var part in options.Text("--with", "").Split(',', StringSplitOptions.RemoveEmptyEntries))
             if (Resources.Load<SceneObject>(part) is { } attachment) Objects.Copy(attachment, body.Transform);
-        animator = body.Add<Animator>();
-        animator.Controller = Resources.Load<Controller>(options.Text("--controller", "Animation/Trotling"));
+        _animator = body.Add<Animator>();
+        _animator.Controller = Resources.Load<Controller>(options.Text("--controller", "Animation/Trotling"));
         if (Resources.Load<SceneObject>("Models/floor") is { } floor) Objects.Copy(floor);
         Objects.New("Light").Add<SceneLighting>();
         var camera = SceneBuilder.AddCamera();
@@ -38,10 +38,10 @@ internal sealed class AnimationStrip(CommandLine options)
         {
             for (; time <= seconds * i / frameCount; time += 1 / 60f)
             {
-                foreach (var (command, commandTime) in commands)
+                foreach (var (command, commandTime) in _commands)
                     if (commandTime <= time) Execute(command);
-                commands.RemoveAll(entry => entry.Time <= time);
-                body.Transform.Position += body.Transform.Forward * speed / 60;
+                _commands.RemoveAll(entry => entry.Time <= time);
+                body.Transform.Position += body.Transform.Forward * _speed / 60;
                 camera.Transform.LocalPosition = new Vector3(options.Has("--still") ? 0 : body.Transform.Position.X, 0.62f, 0) - camera.Transform.Forward * options.Number("--far", 4.4f);
                 FrameLoop.Step(1 / 60f);
             }
@@ -56,8 +56,8 @@ internal sealed class AnimationStrip(CommandLine options)
     private void Execute(string command)
     {
         var parts = command.Split('=');
-        if (parts.Length == 1) animator.SetTrigger(command);
-        else if (parts[0] == "MoveSpeed") speed = float.Parse(parts[1], CultureInfo.InvariantCulture);
-        else animator.SetFloat(parts[0], float.Parse(parts[1], CultureInfo.InvariantCulture));
+        if (parts.Length == 1) _animator.SetTrigger(command);
+        else if (parts[0] == "MoveSpeed") _speed = float.Parse(parts[1], CultureInfo.InvariantCulture);
+        else _animator.SetFloat(parts[0], float.Parse(parts[1], CultureInfo.InvariantCulture));
     }
 }

@@ -15,13 +15,13 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
     public const int FramesPerSecond = 20;
     private const int SamplesPerFrame = AudioClock.SampleRate / FramesPerSecond;
 
-    private readonly float[] audioFrame = new float[2 * SamplesPerFrame];
-    private readonly List<short> samples = [];
-    private readonly int width = screenplay.GetProperty("size")[0].GetInt32(), height = screenplay.GetProperty("size")[1].GetInt32();
+    private readonly float[] _audioFrame = new float[2 * SamplesPerFrame];
+    private readonly List<short> _samples = [];
+    private readonly int _width = screenplay.GetProperty("size")[0].GetInt32(), _height = screenplay.GetProperty("size")[1].GetInt32();
 
     /// <summary>The size at which the frames of a video are rendered.</summary>
     /// <remarks>It is twice the size of the video, because scaling them down smooths the edges.</remarks>
-    public string RenderingSize => $"{2 * width}x{2 * height}";
+    public string RenderingSize => $"{2 * _width}x{2 * _height}";
 
     /// <summary>Renders all shots with their sound, and saves them as an AVI file.</summary>
     public void Save(string fileName)
@@ -40,12 +40,12 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
             RenderShot(shot, (frame, _) =>
             {
                 float time = frames.Count / (float)FramesPerSecond;
-                frames.Add(Encode(frame, width, height, quality, backgroundOpacity: 1 - Math.Clamp(Math.Min(time, seconds - time - 0.1f) / 0.5f, 0, 1)));
-                AudioOutput.Pull(audioFrame);
-                foreach (float sample in audioFrame) samples.Add((short)(Math.Clamp(sample, -1, 1) * short.MaxValue));
+                frames.Add(Encode(frame, _width, _height, quality, backgroundOpacity: 1 - Math.Clamp(Math.Min(time, seconds - time - 0.1f) / 0.5f, 0, 1)));
+                AudioOutput.Pull(_audioFrame);
+                foreach (float sample in _audioFrame) _samples.Add((short)(Math.Clamp(sample, -1, 1) * short.MaxValue));
             });
-        FadeOut(CollectionsMarshal.AsSpan(samples), seconds: 1.2f);
-        using var writer = new VideoWriter(fileName, width, height, FramesPerSecond, new VideoWriter.Track("", [.. samples], 2, AudioClock.SampleRate));
+        FadeOut(CollectionsMarshal.AsSpan(_samples), seconds: 1.2f);
+        using var writer = new VideoWriter(fileName, _width, _height, FramesPerSecond, new VideoWriter.Track("", [.. _samples], 2, AudioClock.SampleRate));
         foreach (var frame in frames) writer.Add(frame);
         Console.Out.WriteLine($"{frames.Count} frames, {frames.Sum(frame => frame.Length) / frames.Count / 1024} KB each");
     }
@@ -182,38 +182,38 @@ internal sealed class Actor
     private const float TurnSpeed = 4;                           // radians per second
     private const float StepLength = 0.34f;                       // metres from one hoofprint to the next
 
-    private readonly string name, ground;
-    private readonly AudioSource audio;
+    private readonly string _name, _ground;
+    private readonly AudioSource _audio;
 
-    private readonly SceneObject model;
-    private readonly Animator? animator;
-    private readonly Vector3[] path;
-    private readonly float[] danceTimes = [];
-    private readonly float speed, startTime, bounceHeight, bounceSeconds, radius;
-    private Vector3 position;
-    private float currentSpeed, heading, distanceSinceStep, bounceProgress;
-    private int nextCorner = 1;
+    private readonly SceneObject _model;
+    private readonly Animator? _animator;
+    private readonly Vector3[] _path;
+    private readonly float[] _danceTimes = [];
+    private readonly float _speed, _startTime, _bounceHeight, _bounceSeconds, _radius;
+    private Vector3 _position;
+    private float _currentSpeed, _heading, _distanceSinceStep, _bounceProgress;
+    private int _nextCorner = 1;
 
     /// <param name="ground">A part of the names of the hoof sounds: "Sand" or "Stone".</param>
     public Actor(JsonElement settings, string ground)
     {
-        (name, this.ground) = (settings.GetProperty("who").GetString()!, ground);
-        model = Objects.Copy(Resources.Load<SceneObject>("Models/" + name) ?? throw new FileNotFoundException(settings.GetRawText()));
-        audio = model.Add<AudioSource>();
-        path = [.. settings.GetProperty("way").EnumerateArray().Select(ScreenplayRenderer.ParsePosition)];
-        speed = Number("speed", 2.1f);
-        startTime = Number("begin", 0);
-        bounceHeight = Number("hop", 0);
-        bounceSeconds = Number("beat", 0.625f);
-        heading = Number("turn", path.Length > 1 ? HeadingTo(path[1], path[0]) * Maths.ToDegrees : 180) * Maths.ToRadians;
-        if (startTime == 0 && path.Length > 1) currentSpeed = speed;
-        radius = SceneBuilder.BoundsOf(model).Size.Y / 2;
-        position = path[0] with { Y = 0 };
-        if (settings.TryGetProperty("dances", out var danceTimes)) this.danceTimes = [.. danceTimes.EnumerateArray().Select(time => time.GetSingle())];
-        if (bounceHeight == 0)
+        (_name, _ground) = (settings.GetProperty("who").GetString()!, ground);
+        _model = Objects.Copy(Resources.Load<SceneObject>("Models/" + _name) ?? throw new FileNotFoundException(settings.GetRawText()));
+        _audio = _model.Add<AudioSource>();
+        _path = [.. settings.GetProperty("way").EnumerateArray().Select(ScreenplayRenderer.ParsePosition)];
+        _speed = Number("speed", 2.1f);
+        _startTime = Number("begin", 0);
+        _bounceHeight = Number("hop", 0);
+        _bounceSeconds = Number("beat", 0.625f);
+        _heading = Number("turn", _path.Length > 1 ? HeadingTo(_path[1], _path[0]) * Maths.ToDegrees : 180) * Maths.ToRadians;
+        if (_startTime == 0 && _path.Length > 1) _currentSpeed = _speed;
+        _radius = SceneBuilder.BoundsOf(_model).Size.Y / 2;
+        _position = _path[0] with { Y = 0 };
+        if (settings.TryGetProperty("dances", out var danceTimes)) _danceTimes = [.. danceTimes.EnumerateArray().Select(time => time.GetSingle())];
+        if (_bounceHeight == 0)
         {
-            animator = model.Add<Animator>();
-            animator.Controller = Resources.Load<Controller>("Animation/Trotling");
+            _animator = _model.Add<Animator>();
+            _animator.Controller = Resources.Load<Controller>("Animation/Trotling");
         }
         UpdateTransform();
 
@@ -223,49 +223,49 @@ internal sealed class Actor
     public void Play(float time)
     {
         const float frame = 1f / ScreenplayRenderer.FramesPerSecond;
-        foreach (float danceTime in danceTimes)
+        foreach (float danceTime in _danceTimes)
         {
             if (danceTime < time || danceTime >= time + frame) continue;
-            animator?.SetTrigger("HappyDanceTrigger");
-            PlaySound($"Laugh{char.ToUpperInvariant(name[0])}{name[1..]}", 0.7f);
+            _animator?.SetTrigger("HappyDanceTrigger");
+            PlaySound($"Laugh{char.ToUpperInvariant(_name[0])}{_name[1..]}", 0.7f);
         }
-        bool isMoving = time >= startTime && nextCorner < path.Length;
-        if (isMoving && Vector3.Distance(position, path[nextCorner] with { Y = 0 }) < 0.35f) isMoving = ++nextCorner < path.Length;
-        float remainingTurn = isMoving ? MathF.IEEERemainder(HeadingTo(path[nextCorner], position) - heading, MathF.Tau) : 0;
-        heading += Math.Clamp(remainingTurn, -TurnSpeed * frame, TurnSpeed * frame);
-        currentSpeed += Math.Clamp((isMoving ? speed : 0) - currentSpeed, -5 * frame, 4 * frame);
-        position += new Vector3(MathF.Sin(heading), 0, MathF.Cos(heading)) * currentSpeed * frame;
+        bool isMoving = time >= _startTime && _nextCorner < _path.Length;
+        if (isMoving && Vector3.Distance(_position, _path[_nextCorner] with { Y = 0 }) < 0.35f) isMoving = ++_nextCorner < _path.Length;
+        float remainingTurn = isMoving ? MathF.IEEERemainder(HeadingTo(_path[_nextCorner], _position) - _heading, MathF.Tau) : 0;
+        _heading += Math.Clamp(remainingTurn, -TurnSpeed * frame, TurnSpeed * frame);
+        _currentSpeed += Math.Clamp((isMoving ? _speed : 0) - _currentSpeed, -5 * frame, 4 * frame);
+        _position += new Vector3(MathF.Sin(_heading), 0, MathF.Cos(_heading)) * _currentSpeed * frame;
         PlaySteps();
-        animator?.SetFloat("RunSpeed", currentSpeed < 0.8f ? currentSpeed / 0.8f * 0.35f : currentSpeed < 1.4f ? 0.35f + (currentSpeed - 0.8f) / 0.6f * 0.25f : 0.6f + (currentSpeed - 1.4f) / 0.7f * 0.25f);
+        _animator?.SetFloat("RunSpeed", _currentSpeed < 0.8f ? _currentSpeed / 0.8f * 0.35f : _currentSpeed < 1.4f ? 0.35f + (_currentSpeed - 0.8f) / 0.6f * 0.25f : 0.6f + (_currentSpeed - 1.4f) / 0.7f * 0.25f);
         UpdateTransform();
-        if (bounceHeight == 0) return;
-        float height = radius + bounceHeight * MathF.Abs(MathF.Sin(time * MathF.PI / bounceSeconds)) * (path.Length == 1 ? 1 : Math.Min(1, currentSpeed / speed + 0.15f));
-        model.Transform.Rotation = Quaternion.CreateFromAxisAngle(new Vector3(MathF.Cos(heading), 0, -MathF.Sin(heading)), time * 5);
+        if (_bounceHeight == 0) return;
+        float height = _radius + _bounceHeight * MathF.Abs(MathF.Sin(time * MathF.PI / _bounceSeconds)) * (_path.Length == 1 ? 1 : Math.Min(1, _currentSpeed / _speed + 0.15f));
+        _model.Transform.Rotation = Quaternion.CreateFromAxisAngle(new Vector3(MathF.Cos(_heading), 0, -MathF.Sin(_heading)), time * 5);
         // The origin of a model is at its bottom, but a ball rotates about its centre.
-        model.Transform.Position += new Vector3(0, height, 0) - model.Transform.Up * radius;
+        _model.Transform.Position += new Vector3(0, height, 0) - _model.Transform.Up * _radius;
     }
 
     /// <summary>Called once per frame.</summary>
     /// <remarks>Plays a sound if a character takes a step or a ball bounces in this frame.</remarks>
     private void PlaySteps()
     {
-        if (bounceHeight > 0)
+        if (_bounceHeight > 0)
         {
-            float bounces = MathF.Floor(bounceProgress += 1f / ScreenplayRenderer.FramesPerSecond / bounceSeconds);
+            float bounces = MathF.Floor(_bounceProgress += 1f / ScreenplayRenderer.FramesPerSecond / _bounceSeconds);
             if (bounces == 0) return;
-            bounceProgress -= bounces;
+            _bounceProgress -= bounces;
             PlaySound("PutDown", 0.5f);
         }
-        else if ((distanceSinceStep += currentSpeed / ScreenplayRenderer.FramesPerSecond) > StepLength)
+        else if ((_distanceSinceStep += _currentSpeed / ScreenplayRenderer.FramesPerSecond) > StepLength)
         {
-            distanceSinceStep -= StepLength;
-            PlaySound($"Hoof{ground}{Dice.Range(1, 5)}", 1);
+            _distanceSinceStep -= StepLength;
+            PlaySound($"Hoof{_ground}{Dice.Range(1, 5)}", 1);
         }
     }
 
-    private void PlaySound(string clipName, float volume) => audio.PlayOneShot(Resources.Load<AudioClip>("Audio/SFX/" + clipName), volume);
+    private void PlaySound(string clipName, float volume) => _audio.PlayOneShot(Resources.Load<AudioClip>("Audio/SFX/" + clipName), volume);
 
-    private void UpdateTransform() => model.Transform.Place(position, Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading));
+    private void UpdateTransform() => _model.Transform.Place(_position, Quaternion.CreateFromAxisAngle(Vector3.UnitY, _heading));
 
     private static float HeadingTo(Vector3 to, Vector3 from) => MathF.Atan2(to.X - from.X, to.Z - from.Z);
 }

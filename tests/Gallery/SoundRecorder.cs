@@ -12,54 +12,54 @@ internal sealed class SoundRecorder : IDisposable
 {
     private const int Kinds = 4, BlockFrames = AudioClock.SampleRate / 100;
 
-    private readonly BinaryWriter file;
-    private readonly StreamWriter list;
-    private readonly float[][] sounds = [.. Enumerable.Range(0, Kinds).Select(static _ => new float[2 * BlockFrames])];
-    private readonly float[] remaining = new float[2 * BlockFrames];
+    private readonly BinaryWriter _file;
+    private readonly StreamWriter _list;
+    private readonly float[][] _sounds = [.. Enumerable.Range(0, Kinds).Select(static _ => new float[2 * BlockFrames])];
+    private readonly float[] _remaining = new float[2 * BlockFrames];
     /// <summary>The last block in which each clip was playing.</summary>
-    private readonly Dictionary<AudioClip, int> lastBlocks = [];
-    private double recordedSeconds = Clock.UnscaledTime;
-    private int block;
+    private readonly Dictionary<AudioClip, int> _lastBlocks = [];
+    private double _recordedSeconds = Clock.UnscaledTime;
+    private int _block;
 
     public SoundRecorder(string path)
     {
-        file = new(File.Create(path));
-        list = new(path + ".txt");
+        _file = new(File.Create(path));
+        _list = new(path + ".txt");
         WriteHeader();
         AudioOutput.HasDevice = true;                        // otherwise the frame loop would discard the samples
         AudioOutput.SeparateOutput = clip =>
         {
             ListIfStarted(clip);
-            return sounds[KindOf(clip)];
+            return _sounds[KindOf(clip)];
         };
     }
 
     /// <summary>Has to be called in each frame.</summary>
     public void Record()
     {
-        for (; recordedSeconds < Clock.UnscaledTime; recordedSeconds += 1.0 / 100)
+        for (; _recordedSeconds < Clock.UnscaledTime; _recordedSeconds += 1.0 / 100)
         {
-            foreach (var sound in sounds) Array.Clear(sound);
-            AudioOutput.Pull(remaining);
-            for (int i = 0; i < remaining.Length; i += 2)
-                foreach (var sound in sounds) file.Write((sound[i] + sound[i + 1]) / 2);
-            block++;
+            foreach (var sound in _sounds) Array.Clear(sound);
+            AudioOutput.Pull(_remaining);
+            for (int i = 0; i < _remaining.Length; i += 2)
+                foreach (var sound in _sounds) _file.Write((sound[i] + sound[i + 1]) / 2);
+            _block++;
         }
     }
 
     public void Dispose()
     {
         AudioOutput.SeparateOutput = null;
-        file.Seek(0, SeekOrigin.Begin);
+        _file.Seek(0, SeekOrigin.Begin);
         WriteHeader();                                       // again, since the length is known now
-        file.Dispose();
-        list.Dispose();
+        _file.Dispose();
+        _list.Dispose();
     }
 
     private void ListIfStarted(AudioClip clip)
     {
-        if (!lastBlocks.TryGetValue(clip, out int lastBlock) || lastBlock < block - 1) list.WriteLine($"{block / 100f:F2} {clip.Name} {clip.Length:F2}");
-        lastBlocks[clip] = block;
+        if (!_lastBlocks.TryGetValue(clip, out int lastBlock) || lastBlock < _block - 1) _list.WriteLine($"{_block / 100f:F2} {clip.Name} {clip.Length:F2}");
+        _lastBlocks[clip] = _block;
     }
 
     /// <summary>Only music and ambience are in stereo.</summary>
@@ -69,18 +69,18 @@ internal sealed class SoundRecorder : IDisposable
     private void WriteHeader()
     {
         const int headerSize = 44, sampleSize = sizeof(float) * Kinds;
-        int dataSize = (int)Math.Max(0, file.BaseStream.Length - headerSize);
-        file.Write("RIFF"u8);
-        file.Write(headerSize - 8 + dataSize);
-        file.Write("WAVEfmt "u8);
-        file.Write(16);
-        file.Write((short)3);                                // 32-bit floating point
-        file.Write((short)Kinds);
-        file.Write(AudioClock.SampleRate);
-        file.Write(AudioClock.SampleRate * sampleSize);
-        file.Write((short)sampleSize);
-        file.Write((short)(8 * sizeof(float)));
-        file.Write("data"u8);
-        file.Write(dataSize);
+        int dataSize = (int)Math.Max(0, _file.BaseStream.Length - headerSize);
+        _file.Write("RIFF"u8);
+        _file.Write(headerSize - 8 + dataSize);
+        _file.Write("WAVEfmt "u8);
+        _file.Write(16);
+        _file.Write((short)3);                               // 32-bit floating point
+        _file.Write((short)Kinds);
+        _file.Write(AudioClock.SampleRate);
+        _file.Write(AudioClock.SampleRate * sampleSize);
+        _file.Write((short)sampleSize);
+        _file.Write((short)(8 * sizeof(float)));
+        _file.Write("data"u8);
+        _file.Write(dataSize);
     }
 }

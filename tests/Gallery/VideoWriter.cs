@@ -11,29 +11,29 @@ public sealed class VideoWriter : IDisposable
     /// <summary>A sound track with 16-bit samples. The samples of all channels are interleaved.</summary>
     public sealed record Track(string Language, short[] Samples, int Channels, int Frequency);
 
-    private readonly BinaryWriter file;
-    private readonly int framesPerSecond;
-    private readonly Track[] tracks;
-    private readonly int[] samplesWritten;                         // for each track
-    private readonly List<(string Tag, int Offset, int Size)> chunks = [];
-    private readonly long fileStart, framesStart, frameCountPosition, streamLengthPosition;
-    private int frames;
+    private readonly BinaryWriter _file;
+    private readonly int _framesPerSecond;
+    private readonly Track[] _tracks;
+    private readonly int[] _samplesWritten;                        // for each track
+    private readonly List<(string Tag, int Offset, int Size)> _chunks = [];
+    private readonly long _fileStart, _framesStart, _frameCountPosition, _streamLengthPosition;
+    private int _frames;
 
     public VideoWriter(string fileName, int width, int height, int framesPerSecond, params Track[] tracks)
     {
-        (this.framesPerSecond, this.tracks, samplesWritten) = (framesPerSecond, tracks, new int[tracks.Length]);
-        file = new BinaryWriter(File.Create(fileName));
-        fileStart = BeginList("RIFF", "AVI ");
+        (_framesPerSecond, _tracks, _samplesWritten) = (framesPerSecond, tracks, new int[tracks.Length]);
+        _file = new BinaryWriter(File.Create(fileName));
+        _fileStart = BeginList("RIFF", "AVI ");
         long headerStart = BeginList("LIST", "hdrl");
         Tag("avih");
         Write(56, 1_000_000 / framesPerSecond, 0, 0, 0x110);
-        frameCountPosition = file.BaseStream.Position;
+        _frameCountPosition = _file.BaseStream.Position;
         Write(0, 0, 1 + tracks.Length, 1 << 20, width, height, 0, 0, 0, 0);
 
         long listStart = BeginList("LIST", "strl");
         Tag("strh", 56, "vids", "MJPG");
         Write(0, 0, 0, 1, framesPerSecond, 0);
-        streamLengthPosition = file.BaseStream.Position;
+        _streamLengthPosition = _file.BaseStream.Position;
         Write(0, 1 << 20, -1, 0, 0, width | height << 16);
         Tag("strf", 40);
         Write(40, width, height, 1 | 24 << 16);
@@ -53,67 +53,67 @@ public sealed class VideoWriter : IDisposable
             EndList(listStart);
         }
         EndList(headerStart);
-        framesStart = BeginList("LIST", "movi");
+        _framesStart = BeginList("LIST", "movi");
     }
 
     /// <summary>Adds a frame, and the part of each sound track that plays during this frame.</summary>
     public void Add(ReadOnlySpan<byte> jpeg)
     {
         AddIndexedChunk("00dc", jpeg);
-        frames++;
-        for (int i = 0; i < tracks.Length; i++)
+        _frames++;
+        for (int i = 0; i < _tracks.Length; i++)
         {
-            var track = tracks[i];
-            int samplesDue = (int)Math.Min(track.Samples.Length / track.Channels, (long)frames * track.Frequency / framesPerSecond);
-            var newSamples = track.Samples.AsSpan(samplesWritten[i] * track.Channels, (samplesDue - samplesWritten[i]) * track.Channels);
+            var track = _tracks[i];
+            int samplesDue = (int)Math.Min(track.Samples.Length / track.Channels, (long)_frames * track.Frequency / _framesPerSecond);
+            var newSamples = track.Samples.AsSpan(_samplesWritten[i] * track.Channels, (samplesDue - _samplesWritten[i]) * track.Channels);
             AddIndexedChunk($"{i + 1:00}wb", System.Runtime.InteropServices.MemoryMarshal.AsBytes(newSamples));
-            samplesWritten[i] = samplesDue;
+            _samplesWritten[i] = samplesDue;
         }
     }
 
     public void Dispose()
     {
-        EndList(framesStart);
-        Tag("idx1", chunks.Count * 16);
-        foreach (var (tag, offset, size) in chunks)
+        EndList(_framesStart);
+        Tag("idx1", _chunks.Count * 16);
+        foreach (var (tag, offset, size) in _chunks)
         {
             Tag(tag);
             Write(16, offset, size);                            // 16 marks a key frame
         }
-        EndList(fileStart);
-        foreach (long position in (long[])[frameCountPosition, streamLengthPosition])
+        EndList(_fileStart);
+        foreach (long position in (long[])[_frameCountPosition, _streamLengthPosition])
         {
-            file.BaseStream.Position = position;
-            file.Write(frames);
+            _file.BaseStream.Position = position;
+            _file.Write(_frames);
         }
-        file.Dispose();
+        _file.Dispose();
     }
 
     private void AddIndexedChunk(string tag, ReadOnlySpan<byte> data)
     {
-        chunks.Add((tag, (int)(file.BaseStream.Position - framesStart - 4), data.Length));
+        _chunks.Add((tag, (int)(_file.BaseStream.Position - _framesStart - 4), data.Length));
         AddChunk(tag, data);
     }
 
     private void AddChunk(string tag, ReadOnlySpan<byte> data)
     {
         Tag(tag, data.Length);
-        file.Write(data);
-        if (data.Length % 2 == 1) file.Write((byte)0);
+        _file.Write(data);
+        if (data.Length % 2 == 1) _file.Write((byte)0);
     }
 
-    private void Tag(string tag) => file.Write(Encoding.ASCII.GetBytes(tag));
+    private void Tag(string tag) => _file.Write(Encoding.ASCII.GetBytes(tag));
 
     private void Tag(string tag, int size, params ReadOnlySpan<string> kinds)
     {
         Tag(tag);
-        file.Write(size);
+        _file.Write(size);
         foreach (var kind in kinds) Tag(kind);
     }
 
     private void Write(params ReadOnlySpan<int> numbers)
     {
-        foreach (int number in numbers) file.Write(number);
+        foreach (int number in numbers) _file.Write(number);
     }
 
     /// <summary>
@@ -122,14 +122,14 @@ public sealed class VideoWriter : IDisposable
     private long BeginList(string tag, string kind)
     {
         Tag(tag, 0, kind);
-        return file.BaseStream.Position - 4;
+        return _file.BaseStream.Position - 4;
     }
 
     private void EndList(long start)
     {
-        long end = file.BaseStream.Position;
-        file.BaseStream.Position = start - 4;
-        file.Write((int)(end - start));
-        file.BaseStream.Position = end;
+        long end = _file.BaseStream.Position;
+        _file.BaseStream.Position = start - 4;
+        _file.Write((int)(end - start));
+        _file.BaseStream.Position = end;
     }
 }

@@ -39,11 +39,11 @@ internal sealed class Visit(CommandLine options, Window window, string file)
 {
     private const float Timeout = 60;                       // in seconds of game time
 
-    private readonly List<Texture> screenshots = [];
-    private readonly Random random = new(1);
-    private SoundRecorder? recorder;
-    private float closeUpDistance;                          // 0: the camera is where the game has put it
-    private static SceneObject? followedObject;
+    private readonly List<Texture> _screenshots = [];
+    private readonly Random _random = new(1);
+    private SoundRecorder? _recorder;
+    private float _closeUpDistance;                         // 0: the camera is where the game has put it
+    private static SceneObject? s_followedObject;
 
     /// <returns>The screenshots as one image. Null if there are none.</returns>
     public Texture? Play()
@@ -65,12 +65,12 @@ internal sealed class Visit(CommandLine options, Window window, string file)
             StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
             if (options.Has("--language")) CoreServices.Get<ILocalizationService>()!.Locale = Locale.Parse(options.Text("--language", ""));
             foreach (var step in options.Text("--does", "photo").Split(' ', StringSplitOptions.RemoveEmptyEntries)) Execute(step.Split('=', 2));
-            return screenshots.Count switch { 0 => null, 1 => screenshots[0], _ => Strip() };
+            return _screenshots.Count switch { 0 => null, 1 => _screenshots[0], _ => Strip() };
         }
         finally
         {
             FrameLoop.Draw = null;
-            recorder?.Dispose();
+            _recorder?.Dispose();
             App.Quit();
             FrameLoop.Step(0);
             userFolder.Delete(recursive: true);
@@ -83,7 +83,7 @@ internal sealed class Visit(CommandLine options, Window window, string file)
         {
             case ["photo"]: TakeScreenshot(); break;
             case ["film", var seconds]: TakeScreenshots(ParseNumber(seconds)); break;
-            case ["close", var distance]: closeUpDistance = ParseNumber(distance); break;
+            case ["close", var distance]: _closeUpDistance = ParseNumber(distance); break;
             case ["lift"]: ReleaseTouch(); break;
             case ["back"]:
                 Input.Devices.Keys.Add(Key.Escape);
@@ -92,8 +92,8 @@ internal sealed class Visit(CommandLine options, Window window, string file)
                 break;
             case ["weigh"]: Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {GC.GetTotalMemory(forceFullCollection: false) >> 20} MB of them on the managed heap"); break;
             case ["record"]:
-                recorder = new(file);
-                FrameLoop.Draw = recorder.Record;
+                _recorder = new(file);
+                FrameLoop.Draw = _recorder.Record;
                 break;
             case ["play", var seconds]: PlayFor(ParseNumber(seconds)); break;
             case ["go", var location]: TravelTo(location); break;
@@ -105,7 +105,7 @@ internal sealed class Visit(CommandLine options, Window window, string file)
                 break;
             case ["hold", var target]: Touch(target); break;
             case ["stand", var target]: MoveCharacter(target.Contains(',') ? ParsePosition(target) : InFrontOf(Find(target).Transform.Position)); break;
-            case ["after", var name]: followedObject = Find(name); break;
+            case ["after", var name]: s_followedObject = Find(name); break;
             default: StepFor(ParseNumber(string.Join('=', step))); break;
         }
     }
@@ -115,10 +115,10 @@ internal sealed class Visit(CommandLine options, Window window, string file)
         Quality.Set(Quality.Find(options.Text("--quality", "High")));
         FrameLoop.Draw = Draw;                               // some effects only start when they are rendered
         FrameLoop.Step(1 / 60f);
-        FrameLoop.Draw = recorder is null ? null : recorder.Record;
+        FrameLoop.Draw = _recorder is null ? null : _recorder.Record;
         var screenshot = new Texture();
         window.Painter.Read(null, screenshot);
-        screenshots.Add(screenshot);
+        _screenshots.Add(screenshot);
     }
 
     private void TakeScreenshots(float seconds)
@@ -131,13 +131,13 @@ internal sealed class Visit(CommandLine options, Window window, string file)
 
     private void Draw()
     {
-        if (closeUpDistance == 0 || Camera.Main?.Transform is not { } camera || GameStage.GetActiveCharacter()?.SceneObject?.Transform is not { } character)
+        if (_closeUpDistance == 0 || Camera.Main?.Transform is not { } camera || GameStage.GetActiveCharacter()?.SceneObject?.Transform is not { } character)
         {
             window.Painter.Draw();
             return;
         }
         var position = camera.Position;
-        camera.Position = character.Position + new Vector3(0, 0.65f, 0) - camera.Forward * closeUpDistance;
+        camera.Position = character.Position + new Vector3(0, 0.65f, 0) - camera.Forward * _closeUpDistance;
         window.Painter.Draw();
         camera.Position = position;
     }
@@ -145,11 +145,11 @@ internal sealed class Visit(CommandLine options, Window window, string file)
     private Texture Strip()
     {
         int columns = (int)options.Number("--columns", 4), scale = (int)options.Number("--shrink", 2);
-        int width = screenshots[0].Width / scale, height = screenshots[0].Height / scale;
-        var strip = new Texture(width * columns, height * ((screenshots.Count + columns - 1) / columns));
-        for (int i = 0; i < screenshots.Count; i++)
+        int width = _screenshots[0].Width / scale, height = _screenshots[0].Height / scale;
+        var strip = new Texture(width * columns, height * ((_screenshots.Count + columns - 1) / columns));
+        for (int i = 0; i < _screenshots.Count; i++)
             for (int y = 0; y < height; y++)
-                for (int x = 0; x < width; x++) strip.Pixels[(strip.Height - height * (i / columns + 1) + y) * strip.Width + i % columns * width + x] = Average(screenshots[i], x * scale, y * scale, scale);
+                for (int x = 0; x < width; x++) strip.Pixels[(strip.Height - height * (i / columns + 1) + y) * strip.Width + i % columns * width + x] = Average(_screenshots[i], x * scale, y * scale, scale);
         return strip;
     }
 
@@ -190,14 +190,14 @@ internal sealed class Visit(CommandLine options, Window window, string file)
         {
             if (Objects.FindActive<Prop>() is { Length: > 0 } props)
             {
-                var prop = props[random.Next(props.Length)];
+                var prop = props[_random.Next(props.Length)];
                 GameStage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(prop.Transform.Position, overrideControlLock: false);
                 StepFor(2);
                 if (prop != null && ScreenBounds.Of(prop.Object)?.Middle is { } point) Touch(point);
                 ReleaseTouch();
             }
             StepFor(1);
-            if (!VoiceoverManager.Instance.IsPlaying) VoiceoverManager.Instance.Play(Resources.Load<VoiceoverResource>(voiceovers[random.Next(voiceovers.Length)]));
+            if (!VoiceoverManager.Instance.IsPlaying) VoiceoverManager.Instance.Play(Resources.Load<VoiceoverResource>(voiceovers[_random.Next(voiceovers.Length)]));
         }
     }
 
@@ -261,7 +261,7 @@ internal sealed class Visit(CommandLine options, Window window, string file)
     {
         for (float time = 0; time < seconds; time += 1 / 60f)
         {
-            if (followedObject != null) GameStage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(followedObject.Transform.Position, overrideControlLock: false);
+            if (s_followedObject != null) GameStage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(s_followedObject.Transform.Position, overrideControlLock: false);
             FrameLoop.Step(1 / 60f);
         }
     }

@@ -9,15 +9,15 @@ public sealed class Lawn : Component, ITouchable
     [Authored] private Animator? _body = null;
     [Authored] private Camera? _camera = null;
 
-    private TouchableComponent? touchable;
+    private TouchableComponent? _touchable;
 
     protected override void OnEnabled()
     {
-        touchable = new(this, swallowsTouches: true);
-        touchable.RegisterTouchComponent(TouchPriority.Lowest);
+        _touchable = new(this, swallowsTouches: true);
+        _touchable.RegisterTouchComponent(TouchPriority.Lowest);
     }
 
-    protected override void OnDisabled() => touchable?.UnregisterTouchComponent();
+    protected override void OnDisabled() => _touchable?.UnregisterTouchComponent();
 
     protected override void Update() => _body!.SetFloat("Speed", _friend!.Velocity.Length());
 

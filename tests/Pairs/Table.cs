@@ -15,23 +15,23 @@ public sealed class Table : View
     [Authored] private Sprite[] _pictures = [];
     [Authored] private KUIText? _won = null;
 
-    private readonly List<Card> cards = [], turned = [];
-    private PairsConfiguration? tuning;
+    private readonly List<Card> _cards = [], _turned = [];
+    private PairsConfiguration? _tuning;
 
     protected override void OnWake()
     {
         base.OnWake();
-        tuning = DynamicConfiguration.Create<PairsConfiguration>();
-        tuning.Load();
-        Object.AllInChildren(cards);
-        foreach (var card in cards) card.Tapped += Turn;
+        _tuning = DynamicConfiguration.Create<PairsConfiguration>();
+        _tuning.Load();
+        Object.AllInChildren(_cards);
+        foreach (var card in _cards) card.Tapped += Turn;
         Lay(SaveManager.Instance.Load(Cards, "")!);
     }
 
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        Objects.Destroy(tuning);
+        Objects.Destroy(_tuning);
     }
 
     /// <param name="deal">
@@ -40,33 +40,33 @@ public sealed class Table : View
     /// </param>
     private void Lay(string deal)
     {
-        if (deal.Length != cards.Count) deal = string.Concat(Enumerable.Range(0, cards.Count).Select(static i => (char)('a' + i / 2)).OrderBy(static _ => Dice.Value));
-        foreach (var (card, letter) in cards.Zip(deal)) card.Lay(char.ToLowerInvariant(letter), _pictures[char.ToLowerInvariant(letter) - 'a'], char.IsUpper(letter));
+        if (deal.Length != _cards.Count) deal = string.Concat(Enumerable.Range(0, _cards.Count).Select(static i => (char)('a' + i / 2)).OrderBy(static _ => Dice.Value));
+        foreach (var (card, letter) in _cards.Zip(deal)) card.Lay(char.ToLowerInvariant(letter), _pictures[char.ToLowerInvariant(letter) - 'a'], char.IsUpper(letter));
         _won!.Value = SaveManager.Instance.Load(Won, 0).ToString();
     }
 
     private void Turn(Card card)
     {
-        if (card.IsUp || turned.Count == 2) return;
+        if (card.IsUp || _turned.Count == 2) return;
         card.IsUp = true;
-        turned.Add(card);
-        if (turned.Count == 2) StartTask(Compare());
+        _turned.Add(card);
+        if (_turned.Count == 2) StartTask(Compare());
     }
 
     private IEnumerator Compare()
     {
-        bool isPair = turned[0].Picture == turned[1].Picture, isWon = cards.TrueForAll(static card => card.IsUp);
+        bool isPair = _turned[0].Picture == _turned[1].Picture, isWon = _cards.TrueForAll(static card => card.IsUp);
         if (isPair) SaveProgress(isWon);
-        if (!isPair || isWon) yield return Wait.Seconds(tuning!.SecondsToLook);
-        if (!isPair) turned.ForEach(static card => card.IsUp = false);
-        turned.Clear();
+        if (!isPair || isWon) yield return Wait.Seconds(_tuning!.SecondsToLook);
+        if (!isPair) _turned.ForEach(static card => card.IsUp = false);
+        _turned.Clear();
         if (isWon) Lay("");
     }
 
     private void SaveProgress(bool isWon)
     {
         var saved = SaveManager.Instance;
-        saved.Save(Cards, isWon ? "" : string.Concat(cards.Select(static card => card.IsUp ? char.ToUpperInvariant(card.Picture) : card.Picture)));
+        saved.Save(Cards, isWon ? "" : string.Concat(_cards.Select(static card => card.IsUp ? char.ToUpperInvariant(card.Picture) : card.Picture)));
         if (isWon) saved.Save(Won, saved.Load(Won, 0) + 1);
     }
 }

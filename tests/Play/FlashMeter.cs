@@ -27,11 +27,11 @@ public sealed class FlashMeter
     private const float LuminanceChange = 0.1f, MaxDarkerLuminance = 0.8f, RedShare = 0.8f, ColorChange = 0.2f;
 
     /// <summary>The linear values of the 256 levels of a colour channel.</summary>
-    private static readonly float[] linear = [.. Enumerable.Range(0, 256).Select(static level => level / 255f).Select(static level => level <= 0.04045f ? level / 12.92f : MathF.Pow((level + 0.055f) / 1.055f, 2.4f))];
+    private static readonly float[] s_linear = [.. Enumerable.Range(0, 256).Select(static level => level / 255f).Select(static level => level <= 0.04045f ? level / 12.92f : MathF.Pow((level + 0.055f) / 1.055f, 2.4f))];
 
-    private int columns;
-    private Cell[] cells = [];
-    private int[] sums = [];
+    private int _columns;
+    private Cell[] _cells = [];
+    private int[] _sums = [];
 
     /// <summary>The largest number of flashes within a second so far. A single change counts as half a flash.</summary>
     public float MaxFlashes { get; private set; }
@@ -47,34 +47,34 @@ public sealed class FlashMeter
     /// <param name="time">In seconds.</param>
     public void Add(Texture frame, double time)
     {
-        if (cells.Length == 0) Divide(frame);
+        if (_cells.Length == 0) Divide(frame);
         int most = 0;
         ReadOnlySpan<Color32> pixels = frame.Pixels;
         for (int row = 0; row < Rows; row++)
-            for (int column = 0; column < columns; column++)
-                most = Math.Max(most, cells[row * columns + column].Add(AverageColor(pixels, frame.Width, frame.Height, column, row), time));
+            for (int column = 0; column < _columns; column++)
+                most = Math.Max(most, _cells[row * _columns + column].Add(AverageColor(pixels, frame.Width, frame.Height, column, row), time));
         for (int changes = (int)(MaxFlashes * 2) + 1; changes <= most && FindField(changes) is { } position; changes++)
             (MaxFlashes, Time, Position) = (changes / 2f, time, position);
     }
 
     private void Divide(Texture frame)
     {
-        columns = Rows * frame.Width / frame.Height;
-        cells = [.. Enumerable.Range(0, columns * Rows).Select(static _ => new Cell())];
-        sums = new int[(columns + 1) * (Rows + 1)];
+        _columns = Rows * frame.Width / frame.Height;
+        _cells = [.. Enumerable.Range(0, _columns * Rows).Select(static _ => new Cell())];
+        _sums = new int[(_columns + 1) * (Rows + 1)];
     }
 
     private Vector3 AverageColor(ReadOnlySpan<Color32> pixels, int width, int height, int column, int row)
     {
-        int left = column * width / columns, right = (column + 1) * width / columns, bottom = row * height / Rows, top = (row + 1) * height / Rows;
+        int left = column * width / _columns, right = (column + 1) * width / _columns, bottom = row * height / Rows, top = (row + 1) * height / Rows;
         var sum = Vector3.Zero;
         for (int y = bottom; y < top; y++)
-            foreach (var pixel in pixels.Slice(y * width + left, right - left)) sum += new Vector3(linear[pixel.R], linear[pixel.G], linear[pixel.B]);
+            foreach (var pixel in pixels.Slice(y * width + left, right - left)) sum += new Vector3(s_linear[pixel.R], s_linear[pixel.G], s_linear[pixel.B]);
         return sum / ((right - left) * (top - bottom));
     }
 
     /// <summary>The relative luminance of a pixel, from 0 for black to 1 for white.</summary>
-    public static float LuminanceOf(Color32 pixel) => LuminanceOf(new Vector3(linear[pixel.R], linear[pixel.G], linear[pixel.B]));
+    public static float LuminanceOf(Color32 pixel) => LuminanceOf(new Vector3(s_linear[pixel.R], s_linear[pixel.G], s_linear[pixel.B]));
     private static float LuminanceOf(Vector3 color) => Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f));
 
     /// <summary>
@@ -83,42 +83,42 @@ public sealed class FlashMeter
     /// </summary>
     private Vector2? FindField(int changes)
     {
-        int stride = columns + 1;
+        int stride = _columns + 1;
         for (int row = 0; row < Rows; row++)
-            for (int column = 0, sum = 0; column < columns; column++)
+            for (int column = 0, sum = 0; column < _columns; column++)
             {
-                if (cells[row * columns + column].Changes >= changes) sum++;
-                sums[(row + 1) * stride + column + 1] = sums[row * stride + column + 1] + sum;
+                if (_cells[row * _columns + column].Changes >= changes) sum++;
+                _sums[(row + 1) * stride + column + 1] = _sums[row * stride + column + 1] + sum;
             }
         var (most, position) = (MaxCells, (Vector2?)null);
         for (int row = 0; row + Field <= Rows; row++)
-            for (int column = 0; column + Field <= columns; column++)
+            for (int column = 0; column + Field <= _columns; column++)
             {
-                int low = row * stride + column, high = low + Field * stride, count = sums[high + Field] - sums[low + Field] - sums[high] + sums[low];
-                if (count > most) (most, position) = (count, new((column + Field / 2f) / columns, (row + Field / 2f) / Rows));
+                int low = row * stride + column, high = low + Field * stride, count = _sums[high + Field] - _sums[low + Field] - _sums[high] + _sums[low];
+                if (count > most) (most, position) = (count, new((column + Field / 2f) / _columns, (row + Field / 2f) / Rows));
             }
         return position;
     }
 
     private sealed class Cell
     {
-        private readonly Queue<double> luminanceChanges = [], redChanges = [];
-        private float low = float.MaxValue, high = float.MinValue;
-        private int direction;                              // 1 after the cell has become brighter, -1 after it has become darker
-        private bool isRed;
-        private float redShare;                             // the highest share while the cell is red, and otherwise the lowest one
-        private Vector2 chromaticity;                       // that belongs to it
+        private readonly Queue<double> _luminanceChanges = [], _redChanges = [];
+        private float _low = float.MaxValue, _high = float.MinValue;
+        private int _direction;                             // 1 after the cell has become brighter, -1 after it has become darker
+        private bool _isRed;
+        private float _redShare;                            // the highest share while the cell is red, and otherwise the lowest one
+        private Vector2 _chromaticity;                      // that belongs to it
 
         /// <summary>The number of changes within the last second: of the luminance, or to and from red.</summary>
         public int Changes { get; private set; }
 
         public int Add(Vector3 color, double time)
         {
-            if (HasLuminanceChanged(LuminanceOf(color))) luminanceChanges.Enqueue(time);
-            if (HasRedChanged(color)) redChanges.Enqueue(time);
-            RemoveOld(luminanceChanges, time);
-            RemoveOld(redChanges, time);
-            return Changes = Math.Max(luminanceChanges.Count, redChanges.Count);
+            if (HasLuminanceChanged(LuminanceOf(color))) _luminanceChanges.Enqueue(time);
+            if (HasRedChanged(color)) _redChanges.Enqueue(time);
+            RemoveOld(_luminanceChanges, time);
+            RemoveOld(_redChanges, time);
+            return Changes = Math.Max(_luminanceChanges.Count, _redChanges.Count);
         }
 
         private static void RemoveOld(Queue<double> changes, double time)
@@ -130,9 +130,9 @@ public sealed class FlashMeter
 
         private bool HasLuminanceChanged(float luminance)
         {
-            (low, high) = (Math.Min(low, luminance), Math.Max(high, luminance));
-            if (direction <= 0 && luminance >= low + LuminanceChange && low < MaxDarkerLuminance) (direction, high) = (1, luminance);
-            else if (direction >= 0 && luminance <= high - LuminanceChange && luminance < MaxDarkerLuminance) (direction, low) = (-1, luminance);
+            (_low, _high) = (Math.Min(_low, luminance), Math.Max(_high, luminance));
+            if (_direction <= 0 && luminance >= _low + LuminanceChange && _low < MaxDarkerLuminance) (_direction, _high) = (1, luminance);
+            else if (_direction >= 0 && luminance <= _high - LuminanceChange && luminance < MaxDarkerLuminance) (_direction, _low) = (-1, luminance);
             else return false;
             return true;
         }
@@ -141,9 +141,9 @@ public sealed class FlashMeter
         {
             float sum = color.X + color.Y + color.Z, share = sum > 0 ? color.X / sum : 0;
             var current = ChromaticityOf(color);
-            if (chromaticity == default || (isRed ? share > redShare : share < redShare)) (redShare, chromaticity) = (share, current);
-            if (!isRed && share < RedShare || Vector2.Distance(current, chromaticity) <= ColorChange) return false;
-            (isRed, redShare, chromaticity) = (!isRed, share, current);
+            if (_chromaticity == default || (_isRed ? share > _redShare : share < _redShare)) (_redShare, _chromaticity) = (share, current);
+            if (!_isRed && share < RedShare || Vector2.Distance(current, _chromaticity) <= ColorChange) return false;
+            (_isRed, _redShare, _chromaticity) = (!_isRed, share, current);
             return true;
         }
 

@@ -16,11 +16,11 @@ namespace Engine;
 /// </code></example>
 public sealed class Play : IDisposable
 {
-    private readonly List<string> errors = [];
-    private readonly List<string> lines = [];
-    private readonly string folder = Path.Combine(Path.GetTempPath(), "trotlings-" + Guid.NewGuid().ToString("N"));
-    private bool expectsErrors;
-    private Exception? failedAssertion;
+    private readonly List<string> _errors = [];
+    private readonly List<string> _lines = [];
+    private readonly string _folder = Path.Combine(Path.GetTempPath(), "trotlings-" + Guid.NewGuid().ToString("N"));
+    private bool _expectsErrors;
+    private Exception? _failedAssertion;
 
     public Play()
     {
@@ -37,7 +37,7 @@ public sealed class Play : IDisposable
 
     private void OnException(object? sender, System.Runtime.ExceptionServices.FirstChanceExceptionEventArgs e)
     {
-        if (e.Exception is Xunit.Sdk.XunitException) failedAssertion = e.Exception;
+        if (e.Exception is Xunit.Sdk.XunitException) _failedAssertion = e.Exception;
     }
 
     private void StartApp()
@@ -46,7 +46,7 @@ public sealed class Play : IDisposable
         Statics.Reset();
         Clock.CalendarSource = calendar;
         Dice.Seed(1);                                       // random values are the same in each run
-        App.UserFolder = folder;
+        App.UserFolder = _folder;
         FrameLoop.WaitsForWork = true;
         WebHosts.Fallback = _ => HostResponse.Unreachable;       // tests have no access to the internet
     }
@@ -69,13 +69,13 @@ public sealed class Play : IDisposable
     public void Crash() => StartApp();
 
     /// <summary>All lines of the log, including information and warnings.</summary>
-    public IReadOnlyList<string> LogLines => lines;
-    public IReadOnlyList<string> LogErrors => errors;
+    public IReadOnlyList<string> LogLines => _lines;
+    public IReadOnlyList<string> LogErrors => _errors;
 
     /// <summary>Allows errors in the log. The test can check <see cref="LogErrors"/> itself.</summary>
     public Play ExpectErrors()
     {
-        expectsErrors = true;
+        _expectsErrors = true;
         return this;
     }
 
@@ -107,7 +107,7 @@ public sealed class Play : IDisposable
     {
         for (double end = Clock.UnscaledTime + seconds; !condition();)
         {
-            if (Clock.UnscaledTime > end) Assert.Fail($"Timed out after {seconds} s of game time waiting for: {expression}\nLast log lines:\n{string.Join("\n", lines.TakeLast(5))}");
+            if (Clock.UnscaledTime > end) Assert.Fail($"Timed out after {seconds} s of game time waiting for: {expression}\nLast log lines:\n{string.Join("\n", _lines.TakeLast(5))}");
             FrameLoop.Step(delta);
         }
     }
@@ -133,7 +133,7 @@ public sealed class Play : IDisposable
     {
         var load = Scene.LoadAsync(scene, mode);
         StepUntil(() => load.IsDone);
-        return load.Scene ?? throw new FileNotFoundException($"Scene \"{scene}\" was not loaded: {string.Join("; ", errors)}");
+        return load.Scene ?? throw new FileNotFoundException($"Scene \"{scene}\" was not loaded: {string.Join("; ", _errors)}");
     }
 
     /// <summary>
@@ -146,13 +146,13 @@ public sealed class Play : IDisposable
         Log.Line -= OnLogLine;
         AppDomain.CurrentDomain.FirstChanceException -= OnException;
         Statics.Reset();                                    // waits for pending file writes
-        if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
-        if (!expectsErrors && errors.Count > 0) Assert.Fail($"{(failedAssertion is null ? "" : $"{failedAssertion.Message}\n{failedAssertion.StackTrace}\n\n")}The log has {errors.Count} errors (ExpectErrors() was not called):\n{string.Join("\n", errors)}");
+        if (Directory.Exists(_folder)) Directory.Delete(_folder, recursive: true);
+        if (!_expectsErrors && _errors.Count > 0) Assert.Fail($"{(_failedAssertion is null ? "" : $"{_failedAssertion.Message}\n{_failedAssertion.StackTrace}\n\n")}The log has {_errors.Count} errors (ExpectErrors() was not called):\n{string.Join("\n", _errors)}");
     }
 
     private void OnLogLine(string text, string trace, LogKind kind)
     {
-        lines.Add(text);
-        if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) errors.Add(kind == LogKind.Exception ? trace : text);
+        _lines.Add(text);
+        if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) _errors.Add(kind == LogKind.Exception ? trace : text);
     }
 }

@@ -11,12 +11,12 @@ public sealed class RestingHand(Play play, Vector2 position, int fingers, bool r
 {
     private const float GapSeconds = 0.12f, OverlapSeconds = 0.05f;
 
-    private static readonly Vector2[] shape = [new(0, 0), new(60, -40), new(20, -90), new(-40, -60)];
+    private static readonly Vector2[] s_shape = [new(0, 0), new(60, -40), new(20, -90), new(-40, -60)];
 
-    private readonly Random random = new(3);
-    private readonly int[] ids = new int[fingers];
-    private int nextId = 100, nextFinger;
-    private float nextShift;
+    private readonly Random _random = new(3);
+    private readonly int[] _ids = new int[fingers];
+    private int _nextId = 100, _nextFinger;
+    private float _nextShift;
 
     /// <summary>Puts the hand down, one finger after the other.</summary>
     public RestingHand PutDown()
@@ -26,7 +26,7 @@ public sealed class RestingHand(Play play, Vector2 position, int fingers, bool r
             Land(finger);
             play.Step();
         }
-        nextShift = interval;
+        _nextShift = interval;
         return this;
     }
 
@@ -36,16 +36,16 @@ public sealed class RestingHand(Play play, Vector2 position, int fingers, bool r
         for (float time = 0; time < seconds; time += 1 / 60f)
         {
             for (int finger = 0; finger < fingers; finger++)
-                if (Input.Devices.Touches.ContainsKey(ids[finger])) Input.Devices.Touches[ids[finger]] = PositionOf(finger);
-            nextShift -= 1 / 60f;
-            if (nextShift < 0 && fingers > 0) Shift();
+                if (Input.Devices.Touches.ContainsKey(_ids[finger])) Input.Devices.Touches[_ids[finger]] = PositionOf(finger);
+            _nextShift -= 1 / 60f;
+            if (_nextShift < 0 && fingers > 0) Shift();
             play.Step();
         }
     }
 
     public void Lift()
     {
-        foreach (int id in ids)
+        foreach (int id in _ids)
         {
             Input.Devices.EndTouch(id);
             play.Step();
@@ -54,16 +54,16 @@ public sealed class RestingHand(Play play, Vector2 position, int fingers, bool r
 
     private void Shift()
     {
-        int old = ids[nextFinger];
-        if (rolls) Land(nextFinger);
+        int old = _ids[_nextFinger];
+        if (rolls) Land(_nextFinger);
         else Input.Devices.EndTouch(old);
         for (float time = 0; time < (rolls ? OverlapSeconds : GapSeconds); time += 1 / 60f) play.Step();
         if (rolls) Input.Devices.EndTouch(old);
-        else Land(nextFinger);
-        (nextFinger, nextShift) = ((nextFinger + 1) % fingers, interval);
+        else Land(_nextFinger);
+        (_nextFinger, _nextShift) = ((_nextFinger + 1) % fingers, interval);
     }
 
-    private void Land(int finger) => Input.Devices.Touches[ids[finger] = nextId++] = PositionOf(finger) + new Vector2(rolls ? 25 : 0, random.Next(10));
+    private void Land(int finger) => Input.Devices.Touches[_ids[finger] = _nextId++] = PositionOf(finger) + new Vector2(rolls ? 25 : 0, _random.Next(10));
 
-    private Vector2 PositionOf(int finger) => position + shape[finger] + new Vector2(random.Next(-2, 3), random.Next(-2, 3));
+    private Vector2 PositionOf(int finger) => position + s_shape[finger] + new Vector2(_random.Next(-2, 3), _random.Next(-2, 3));
 }

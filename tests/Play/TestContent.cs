@@ -4,7 +4,7 @@ namespace Engine;
 /// <remarks>As in the game, each path begins with the name of a content folder.</remarks>
 public sealed class TestContent : IDisposable
 {
-    private readonly string originalRoot = Files.Root;
+    private readonly string _originalRoot = Files.Root;
 
     public string Path { get; } = Directory.CreateTempSubdirectory().FullName;
 
@@ -13,7 +13,7 @@ public sealed class TestContent : IDisposable
     /// <summary>Adds the content folders of the game to those of the test.</summary>
     public TestContent IncludeGameContent()
     {
-        foreach (var folder in Directory.GetDirectories(originalRoot)) Directory.CreateSymbolicLink(System.IO.Path.Combine(Path, System.IO.Path.GetFileName(folder)), folder);
+        foreach (var folder in Directory.GetDirectories(_originalRoot)) Directory.CreateSymbolicLink(System.IO.Path.Combine(Path, System.IO.Path.GetFileName(folder)), folder);
         Files.Root = Path;
         return this;
     }
@@ -28,7 +28,7 @@ public sealed class TestContent : IDisposable
 
     public void Dispose()
     {
-        Files.Root = originalRoot;
+        Files.Root = _originalRoot;
         foreach (var folder in Directory.GetDirectories(Path))
             if (new DirectoryInfo(folder).LinkTarget is not null) Directory.Delete(folder);      // only the link, not the folder behind it
         Directory.Delete(Path, true);

@@ -5,11 +5,11 @@ namespace Engine;
 /// <summary>Creates short videos. The color of each frame encodes its number.</summary>
 public sealed class TestVideos : IDisposable
 {
-    private readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("films");
+    private readonly DirectoryInfo _folder = Directory.CreateTempSubdirectory("films");
 
     public string Make(int frames, int framesPerSecond = 30, params VideoWriter.Track[] tracks)
     {
-        var name = Path.Combine(folder.FullName, $"{Guid.NewGuid()}.avi");
+        var name = Path.Combine(_folder.FullName, $"{Guid.NewGuid()}.avi");
         using var video = new VideoWriter(name, 32, 16, framesPerSecond, tracks);
         using var bitmap = new SKBitmap(32, 16);
         for (int i = 0; i < frames; i++)
@@ -26,12 +26,12 @@ public sealed class TestVideos : IDisposable
 
     public string Write(byte[] bytes)
     {
-        var name = Path.Combine(folder.FullName, $"{Guid.NewGuid()}.avi");
+        var name = Path.Combine(_folder.FullName, $"{Guid.NewGuid()}.avi");
         File.WriteAllBytes(name, bytes);
         return name;
     }
 
     public static int NumberOf(Texture frame) => (int)MathF.Round(frame.Pixels[0].R / 4f);
 
-    public void Dispose() => folder.Delete(recursive: true);
+    public void Dispose() => _folder.Delete(recursive: true);
 }

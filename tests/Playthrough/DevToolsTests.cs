@@ -3,15 +3,15 @@ namespace Playthrough.Tests;
 /// <summary>Uses the developers' panel while the game is running.</summary>
 public sealed class DevToolsTests : IDisposable
 {
-    private readonly string userFolder = GameProcess.CreatePlayerFolder();
+    private readonly string _userFolder = GameProcess.CreatePlayerFolder();
 
-    public void Dispose() => Directory.Delete(userFolder, true);
+    public void Dispose() => Directory.Delete(_userFolder, true);
 
     [Fact]
     public void Developers_panel_needs_three_clicks_and_a_code()
     {
         bool wasCodeRequested = false;
-        using (var game = new GameProcess(userFolder, "--developer", "12345"))
+        using (var game = new GameProcess(_userFolder, "--developer", "12345"))
         {
             game.AwaitView("LANDING_PAGE");
             OpenTab(game, "Spawn Points");
@@ -49,7 +49,7 @@ public sealed class DevToolsTests : IDisposable
             game.Terminate();
         }
 
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.AwaitStill("StatisticsRow(Clone)");
             game.SaveScreenshot("statistics");

@@ -8,60 +8,60 @@ namespace Playthrough.Tests;
 /// <summary>Runs the real game together with the publisher's servers, all on this machine.</summary>
 public sealed class DevelopmentServersTests : IDisposable
 {
-    private readonly string testFolder = Directory.CreateTempSubdirectory("joined-").FullName;
-    private readonly string documents, firstDevice, secondDevice;
-    private readonly ConcurrentQueue<string> events = [];
-    private readonly PublisherServers servers;
-    private readonly LocalHttpServer listener;
+    private readonly string _testFolder = Directory.CreateTempSubdirectory("joined-").FullName;
+    private readonly string _documents, _firstDevice, _secondDevice;
+    private readonly ConcurrentQueue<string> _events = [];
+    private readonly PublisherServers _servers;
+    private readonly LocalHttpServer _listener;
 
     public DevelopmentServersTests()
     {
-        documents = Directory.CreateDirectory(Path.Combine(testFolder, "source", "Documents")).FullName;
-        (firstDevice, secondDevice) = (Path.Combine(testFolder, "one"), Path.Combine(testFolder, "other"));
+        _documents = Directory.CreateDirectory(Path.Combine(_testFolder, "source", "Documents")).FullName;
+        (_firstDevice, _secondDevice) = (Path.Combine(_testFolder, "one"), Path.Combine(_testFolder, "other"));
         var serverFiles = Path.Combine(GameProcess.FindRoot(), "tests", "Servers");
-        foreach (var folder in (string[])["Creatives", "Pages"]) Directory.CreateSymbolicLink(Path.Combine(testFolder, "source", folder), Path.Combine(serverFiles, folder));
-        foreach (var file in Directory.GetFiles(Path.Combine(serverFiles, "Documents"))) File.Copy(file, Path.Combine(documents, Path.GetFileName(file)));
-        DevelopmentServers.Folder = Path.Combine(testFolder, "Kestry servers");
-        servers = new PublisherServers(Path.GetDirectoryName(documents)!);
-        servers.Events.Received += (name, _) => events.Enqueue("event " + name);
-        listener = servers.Open(told: AddEvent);
+        foreach (var folder in (string[])["Creatives", "Pages"]) Directory.CreateSymbolicLink(Path.Combine(_testFolder, "source", folder), Path.Combine(serverFiles, folder));
+        foreach (var file in Directory.GetFiles(Path.Combine(serverFiles, "Documents"))) File.Copy(file, Path.Combine(_documents, Path.GetFileName(file)));
+        DevelopmentServers.Folder = Path.Combine(_testFolder, "Kestry servers");
+        _servers = new PublisherServers(Path.GetDirectoryName(_documents)!);
+        _servers.Events.Received += (name, _) => _events.Enqueue("event " + name);
+        _listener = _servers.Open(told: AddEvent);
     }
 
-    private void AddEvent(HostRequest request, HostResponse response) => events.Enqueue($"{request.Method} {request.Address.AbsolutePath} {response.Status}");
+    private void AddEvent(HostRequest request, HostResponse response) => _events.Enqueue($"{request.Method} {request.Address.AbsolutePath} {response.Status}");
 
     public void Dispose()
     {
-        listener.Dispose();
-        Directory.Delete(testFolder, true);
+        _listener.Dispose();
+        Directory.Delete(_testFolder, true);
     }
 
     [Fact]
     public void Server_configuration_is_applied_and_progress_restored_on_a_second_device()
     {
-        App.UserFolder = firstDevice;
+        App.UserFolder = _firstDevice;
         Preferences.Set("FtuxCompleted", 1);
         Scribe.Finish();
         SetLanguage("de");
-        PlayUntil(firstDevice, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event FirstInstall", "event Launch");
+        PlayUntil(_firstDevice, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event FirstInstall", "event Launch");
 
         SetLanguage("fr");
-        servers.HasInvalidSignatures = true;
-        PlayUntil(firstDevice, "de", "GET /query 200");
-        PlayUntil(firstDevice, "de", "GET /query 200");
+        _servers.HasInvalidSignatures = true;
+        PlayUntil(_firstDevice, "de", "GET /query 200");
+        PlayUntil(_firstDevice, "de", "GET /query 200");
 
-        servers.HasInvalidSignatures = false;
-        Assert.True(Backup.Restore(firstDevice, secondDevice) > 1);
-        PlayUntil(secondDevice, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event Reinstall", "event Launch");
-        App.UserFolder = secondDevice;
+        _servers.HasInvalidSignatures = false;
+        Assert.True(Backup.Restore(_firstDevice, _secondDevice) > 1);
+        PlayUntil(_secondDevice, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event Reinstall", "event Launch");
+        App.UserFolder = _secondDevice;
         Assert.Equal(1, Preferences.GetInt("FtuxCompleted"));
     }
 
     [Fact]
     public void Interrupted_download_resumes_at_the_next_start()
     {
-        var song = Path.Combine(testFolder, "source", "Content", "song.mp3");
-        var downloadedFile = Path.Combine(firstDevice, "files", "Content", "song.mp3");
-        var partialFile = Path.Combine(firstDevice, "files", "Content", "Temp", "song.mp3");
+        var song = Path.Combine(_testFolder, "source", "Content", "song.mp3");
+        var downloadedFile = Path.Combine(_firstDevice, "files", "Content", "song.mp3");
+        var partialFile = Path.Combine(_firstDevice, "files", "Content", "Temp", "song.mp3");
         File.WriteAllText(song, "a short one");
         using (var game = StartGame("--fetch", "song.mp3"))
         {
@@ -71,8 +71,8 @@ public sealed class DevelopmentServersTests : IDisposable
         var newSong = new byte[30_000_000];
         new Random(1).NextBytes(newSong);
         File.WriteAllBytes(song, newSong);
-        listener.Dispose();
-        using var slowListener = servers.Open(speed: 8000, AddEvent);
+        _listener.Dispose();
+        using var slowListener = _servers.Open(speed: 8000, AddEvent);
         using (var game = StartGame())
         {
             Await(() => new FileInfo(partialFile) is { Exists: true, Length: > 5_000_000 }, game);
@@ -86,14 +86,14 @@ public sealed class DevelopmentServersTests : IDisposable
             game.Terminate();
         }
         Assert.Equal(newSong, File.ReadAllBytes(downloadedFile));
-        Assert.Contains(events, static entry => entry.StartsWith("GET /content/") && entry.EndsWith("song.mp3 206"));
+        Assert.Contains(_events, static entry => entry.StartsWith("GET /content/") && entry.EndsWith("song.mp3 206"));
         Assert.False(File.Exists(partialFile));
     }
 
     [Fact]
     public void Parent_opens_web_pages_of_promoted_apps_and_returns_to_the_game()
     {
-        App.UserFolder = firstDevice;
+        App.UserFolder = _firstDevice;
         Preferences.Set("FtuxCompleted", 1);
         Scribe.Finish();
         using (var game = StartGame())
@@ -134,7 +134,7 @@ public sealed class DevelopmentServersTests : IDisposable
             game.AwaitView("AGE_GATE");
             game.AnswerShirts(isRight: true);
             CheckWebPage(game.AwaitWebPage(), "Pebble Post");
-            listener.Dispose();
+            _listener.Dispose();
             game.AwaitHidden("Tray/Tab");                      // the tray with other apps disappears when the servers cannot be reached
             game.Tap("Play");
             game.AwaitLocation("SaltmereBay");
@@ -152,8 +152,8 @@ public sealed class DevelopmentServersTests : IDisposable
 
     private GameProcess StartGame(params string[] options)
     {
-        events.Clear();
-        return new GameProcess(testFolder, ["--servers", "--save-folder", firstDevice, .. options]);
+        _events.Clear();
+        return new GameProcess(_testFolder, ["--servers", "--save-folder", _firstDevice, .. options]);
     }
 
     private void Await(Func<bool> condition, GameProcess game)
@@ -163,21 +163,21 @@ public sealed class DevelopmentServersTests : IDisposable
     }
 
     /// <summary>Writes the remote configuration that sets the language of the game.</summary>
-    private void SetLanguage(string language) => File.WriteAllText(Path.Combine(documents, "SaveManager.json"),
+    private void SetLanguage(string language) => File.WriteAllText(Path.Combine(_documents, "SaveManager.json"),
         $$$"""{"SaveManagerOverrides": {"com.kestry.saving.cloud.CloudSavingActive": 1, "Kestry.Localization.Configurations.UserPreferences.PreferredLocale": "{{{language}}}"}}""");
 
     private void PlayUntil(string userFolder, string language, params string[] expectedEvents)
     {
-        events.Clear();
-        using var game = new GameProcess(testFolder, "--servers", "--save-folder", userFolder);
+        _events.Clear();
+        using var game = new GameProcess(_testFolder, "--servers", "--save-folder", userFolder);
         game.Await("language: " + language);
         if (expectedEvents.Any(IsEvent))
         {
             game.AwaitView("LEGAL_PROMPT");
-            Assert.DoesNotContain(events, IsEvent);           // events stay on the device until a parent has accepted the legal notice
+            Assert.DoesNotContain(_events, IsEvent);          // events stay on the device until a parent has accepted the legal notice
             game.Tap("Yes");
         }
-        foreach (var entry in expectedEvents) Await(() => events.Contains(entry), game);
+        foreach (var entry in expectedEvents) Await(() => _events.Contains(entry), game);
         GameProcess.Pause(0.5);                            // so that the last response can arrive
         game.Terminate();
     }

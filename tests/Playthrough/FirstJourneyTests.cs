@@ -3,15 +3,15 @@ namespace Playthrough.Tests;
 /// <summary>Plays the first two sessions of a player who has already completed the tutorial.</summary>
 public sealed class FirstJourneyTests : IDisposable
 {
-    private readonly string userFolder = GameProcess.CreatePlayerFolder();
+    private readonly string _userFolder = GameProcess.CreatePlayerFolder();
 
-    public void Dispose() => Directory.Delete(userFolder, true);
+    public void Dispose() => Directory.Delete(_userFolder, true);
 
     [Fact]
     public void Player_visits_the_beach_and_a_moved_barrel_stays_after_a_restart()
     {
         Vector3 initialPosition;
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.AwaitView("LANDING_PAGE");
             game.SaveScreenshot("landing-page");
@@ -49,7 +49,7 @@ public sealed class FirstJourneyTests : IDisposable
             game.CloseDisplay();
         }
 
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.AwaitView("LANDING_PAGE");                // the intro video is not shown again
             game.Await("voice: VO_WELCOME");                 // voiceovers tell children who can't read yet what to do

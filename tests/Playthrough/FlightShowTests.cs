@@ -3,14 +3,14 @@ namespace Playthrough.Tests;
 /// <summary>Plays the first figure of a flight show, and leaves the show in the middle of the second one.</summary>
 public sealed class FlightShowTests : IDisposable
 {
-    private readonly string userFolder = GameProcess.CreatePlayerFolder();
+    private readonly string _userFolder = GameProcess.CreatePlayerFolder();
 
-    public void Dispose() => Directory.Delete(userFolder, true);
+    public void Dispose() => Directory.Delete(_userFolder, true);
 
     [Fact]
     public void Player_draws_a_flight_figure_and_leaves_the_show_early()
     {
-        using var game = new GameProcess(userFolder);
+        using var game = new GameProcess(_userFolder);
         game.EnterTownWith("Tansy");
         game.Tap("MapButton");
         game.AwaitView("WORLD_MAP");

@@ -28,24 +28,24 @@ internal sealed class GameProcess : IDisposable
     private const double Timeout = 120, TravelTimeout = 300, StartTimeout = 600;
     private const int ChecksBeforeDetour = 60;
     private const string Nowhere = "nowhere";
-    private static readonly string root = FindRoot();
-    private static readonly string[] fastOptions = ["--speed", "2", "--frame-rate", "5"];
-    private static readonly string[] digits = ["zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"];
-    private static readonly System.Threading.Lock buildLock = new();
-    private static bool isBuilt;
+    private static readonly string s_root = FindRoot();
+    private static readonly string[] s_fastOptions = ["--speed", "2", "--frame-rate", "5"];
+    private static readonly string[] s_digits = ["zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"];
+    private static readonly System.Threading.Lock s_buildLock = new();
+    private static bool s_isBuilt;
 
-    private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
-    private readonly List<string> lines = [];
+    private readonly string _folder = Directory.CreateTempSubdirectory("played-").FullName;
+    private readonly List<string> _lines = [];
     /// <summary>True as soon as the game has written a line.</summary>
     /// <remarks>Such lines contain a colon, unlike the output of the build.</remarks>
-    private volatile bool hasStarted;
-    private readonly VirtualDisplay display;
-    private readonly string userFolder;
-    private readonly Stopwatch stopwatch = Stopwatch.StartNew();
-    private Process? program, windowManager;
-    private int nextLine;
-    private string lastTargetName = "";
-    private Target? lastTarget;
+    private volatile bool _hasStarted;
+    private readonly VirtualDisplay _display;
+    private readonly string _userFolder;
+    private readonly Stopwatch _stopwatch = Stopwatch.StartNew();
+    private Process? _program, _windowManager;
+    private int _nextLine;
+    private string _lastTargetName = "";
+    private Target? _lastTarget;
 
     /// <summary>True to run the game at double speed and to render only five frames a second.</summary>
     /// <remarks>Benchmarks set it to false.</remarks>
@@ -70,22 +70,22 @@ internal sealed class GameProcess : IDisposable
     public GameProcess(string userFolder, params string[] options) : this(userFolder, hasTouchScreen: false, options) { }
 
     /// <param name="hasTouchScreen">Whether the player uses a finger instead of a mouse.</param>
-    public GameProcess(string userFolder, bool hasTouchScreen, params string[] options) : this(userFolder, hasTouchScreen, Path.Combine(root, "play"), options) { }
+    public GameProcess(string userFolder, bool hasTouchScreen, params string[] options) : this(userFolder, hasTouchScreen, Path.Combine(s_root, "play"), options) { }
 
     /// <param name="command">The program that starts the game.</param>
     public GameProcess(string userFolder, bool hasTouchScreen, string command, string[] options)
     {
         RequirePrograms(hasTouchScreen ? ["Xorg", "xwd"] : ["Xvfb", "xdotool"]);
-        this.userFolder = userFolder;
+        _userFolder = userFolder;
         // Replaces the browser of the machine by a script that only saves the address.
         File.WriteAllText(Browser, $"#!/bin/sh\necho \"$1\" > '{OpenedPage}.new' && mv '{OpenedPage}.new' '{OpenedPage}'\n");
         if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(Browser, UnixFileMode.UserRead | UnixFileMode.UserExecute);
-        display = new(Width, Height, folder, hasTouchScreen);
-        lock (buildLock)                                      // the first start builds the game; parallel builds would write to the same folder
+        _display = new(Width, Height, _folder, hasTouchScreen);
+        lock (s_buildLock)                                    // the first start builds the game; parallel builds would write to the same folder
         {
             StartGame(command, options);
-            if (!isBuilt) Await(() => hasStarted, "The game printed nothing");
-            isBuilt = true;
+            if (!s_isBuilt) Await(() => _hasStarted, "The game printed nothing");
+            s_isBuilt = true;
         }
     }
 
@@ -97,27 +97,27 @@ internal sealed class GameProcess : IDisposable
                 throw new InvalidOperationException($"{name} is not installed. These tests play the game on a virtual display, which only works on Linux. To install what they need on Debian or Ubuntu, run ./test once.");
     }
 
-    private string Browser => Path.Combine(folder, "xdg-open");
+    private string Browser => Path.Combine(_folder, "xdg-open");
     /// <summary>A file with the address of the web page that the game has opened last.</summary>
-    private string OpenedPage => Path.Combine(folder, "page");
+    private string OpenedPage => Path.Combine(_folder, "page");
 
     /// <summary>Seconds since this object was created.</summary>
-    public double ElapsedSeconds => stopwatch.Elapsed.TotalSeconds;
-    public long PeakMegabytes => File.ReadLines($"/proc/{program!.Id}/status").Where(line => line.StartsWith("VmHWM")).Select(line => long.Parse(Regex.Match(line, @"\d+").Value)).First() / 1024;
+    public double ElapsedSeconds => _stopwatch.Elapsed.TotalSeconds;
+    public long PeakMegabytes => File.ReadLines($"/proc/{_program!.Id}/status").Where(line => line.StartsWith("VmHWM")).Select(line => long.Parse(Regex.Match(line, @"\d+").Value)).First() / 1024;
 
     private void StartGame(string command, string[] options)
     {
-        program = Start(command, ["--quality", "Low", "--size", $"{Width}x{Height}", "--diary", .. UsesDoubleSpeed ? fastOptions : [], .. options], display.Name);
+        _program = Start(command, ["--quality", "Low", "--size", $"{Width}x{Height}", "--diary", .. UsesDoubleSpeed ? s_fastOptions : [], .. options], _display.Name);
         DataReceivedEventHandler onOutput = (_, line) =>
         {
             if (line.Data is null) return;
-            lock (lines) lines.Add(line.Data);
-            hasStarted |= line.Data.Contains(": ");
+            lock (_lines) _lines.Add(line.Data);
+            _hasStarted |= line.Data.Contains(": ");
         };
-        program.OutputDataReceived += onOutput;
-        program.ErrorDataReceived += onOutput;
-        program.BeginOutputReadLine();
-        program.BeginErrorReadLine();
+        _program.OutputDataReceived += onOutput;
+        _program.ErrorDataReceived += onOutput;
+        _program.BeginOutputReadLine();
+        _program.BeginErrorReadLine();
     }
 
     /// <summary>Goes from the landing page into the town.</summary>
@@ -145,9 +145,9 @@ internal sealed class GameProcess : IDisposable
     /// </summary>
     public void Tap(string name)
     {
-        lastTargetName = "";                                       // a position from an earlier call could match by coincidence, although the object is moving
+        _lastTargetName = "";                                      // a position from an earlier call could match by coincidence, although the object is moving
         AwaitStill(name);
-        display.Click();
+        _display.Click();
     }
 
     /// <summary>
@@ -158,8 +158,8 @@ internal sealed class GameProcess : IDisposable
         {
             if (condition()) return true;
             if (!IsStill(name)) return false;
-            MoveMouse(lastTarget!);
-            display.Click();
+            MoveMouse(_lastTarget!);
+            _display.Click();
             Wait(1);
             return false;
         }, $"Clicks on \"{name}\" had no effect");
@@ -171,10 +171,10 @@ internal sealed class GameProcess : IDisposable
         foreach (var (i, (x, y)) in line.Index())
         {
             MoveMouse(new(x, y, 0));
-            if (i == 0) display.Press();
+            if (i == 0) _display.Press();
             Wait(frames: 1);
         }
-        display.Release();
+        _display.Release();
     }
 
     /// <summary>
@@ -187,7 +187,7 @@ internal sealed class GameProcess : IDisposable
         {
             if (FindTarget("way", name) is not { } target) return false;
             MoveMouse(target);
-            display.Click();
+            _display.Click();
             Wait(0.5);
             return HasLogged("step: walks");
         }, $"The character did not start to walk towards \"{name}\"");
@@ -225,7 +225,7 @@ internal sealed class GameProcess : IDisposable
             Await(() => LastValue("loading screen") == "hidden", "The loading screen did not close");
             AwaitStill("MapButton");
             var previousStage = LastValue("stage");
-            display.Click();
+            _display.Click();
             Await(() => LastValue("screen") == "WORLD_MAP" || LastValue("gift") == "shown" || LastValue("stage") != previousStage, "The map did not open");
             return LastValue("screen") == "WORLD_MAP";            // false if a gift has appeared, or the character has just walked through an exit
         }, "The map did not open");
@@ -236,8 +236,8 @@ internal sealed class GameProcess : IDisposable
         {
             if (LastValue("screen") == "SALTMEREBAY_STAGE" && LastValue("loading screen") == "hidden") return true;
             if (!IsStill(IsVisible("Leave") ? "Leave" : "Quit(Clone)/Panel")) return false;
-            MoveMouse(lastTarget!);                                  // repeats the click: the game may have ignored the first one
-            display.Click();
+            MoveMouse(_lastTarget!);                                 // repeats the click: the game may have ignored the first one
+            _display.Click();
             return false;
         }, "The flight show did not close", TravelTimeout);
     }
@@ -252,7 +252,7 @@ internal sealed class GameProcess : IDisposable
             bool isFinished = isDone(answer);
             if (!isFinished && LastValue("holds") is not ("" or "nothing"))
             {
-                display.Release();                        // the mouse has picked up a prop
+                _display.Release();                       // the mouse has picked up a prop
                 checks = 0;
                 return false;
             }
@@ -264,7 +264,7 @@ internal sealed class GameProcess : IDisposable
             // An NPC that walked under the mouse may have received the touch, so the button is released and pressed
             // again from time to time.
             bool isRenewed = checks % 20 == 0;
-            if (isFinished || isRenewed) display.Release();
+            if (isFinished || isRenewed) _display.Release();
             if (isFinished) return true;
             if (ParseTarget(answer) is not { } target) return false;
             if (target.SizeOrDistance < nearest - 0.1) (nearest, checksWithoutProgress) = (target.SizeOrDistance, 0);
@@ -275,7 +275,7 @@ internal sealed class GameProcess : IDisposable
                 return false;
             }
             MoveMouse(target);
-            if (isRenewed) display.Press();
+            if (isRenewed) _display.Press();
             checks++;
             return false;
         }, $"The character did not reach \"{name}\"", TravelTimeout);
@@ -285,10 +285,10 @@ internal sealed class GameProcess : IDisposable
     /// <remarks>Helps if an object covers the ground on the path.</remarks>
     private void TakeDetour(int attempt)
     {
-        display.Release();
+        _display.Release();
         var (up, right) = Math.SinCos(attempt * 2.4);
         MoveMouse(new(0.5 + 0.12 * right, 0.55 - 0.2 * up, 0));
-        display.Click();
+        _display.Click();
         Wait(1);
     }
 
@@ -324,7 +324,7 @@ internal sealed class GameProcess : IDisposable
             BeginDrag(name, gripOffsetY);
             for (int i = 0; i < 40; i++)
                 if (IsStill("Chest")) return true;
-            display.Release();
+            _display.Release();
             if (FindTarget("where", name) is { } spot) ScrollRoom(0.5 - spot.X);
             return false;
         }, $"\"{name}\" could not be picked up");
@@ -340,7 +340,7 @@ internal sealed class GameProcess : IDisposable
             before = to;
             return checksAtRest > 3;
         }, $"\"{name}\" could not be dragged to its target");
-        display.Release();
+        _display.Release();
         Await(() => IsStill("CloseButton"), $"\"{name}\" was not dropped");
     }
 
@@ -360,10 +360,10 @@ internal sealed class GameProcess : IDisposable
             return false;
         }
         AwaitStill(name);
-        display.Press();
+        _display.Press();
         for (int i = 0; i < 20 && LastValue("holds") != name; i++) Pause(0.1);
         if (LastValue("holds") == name) return true;
-        display.Release();
+        _display.Release();
         if (FindTarget("way", name) is { SizeOrDistance: > 3 }) WalkTowards(name);    // a button may cover the prop; when the character is closer, the prop has another position on the screen
         return false;
     }, $"\"{name}\" could not be picked up");
@@ -389,7 +389,7 @@ internal sealed class GameProcess : IDisposable
             BeginDrag(name);
             MoveMouse(FindTarget("where", onto)!);
             Wait(frames: 10);
-            display.Release();
+            _display.Release();
             for (int i = 0; i < 50; i++)                     // the item may still be moving into the room
             {
                 if (HasLogged(until)) return true;
@@ -400,11 +400,11 @@ internal sealed class GameProcess : IDisposable
 
     private void BeginDrag(string name, double offsetY = 0)
     {
-        display.Release();
+        _display.Release();
         AwaitStill(name);                                      // a tray that is still scrolling ignores touches
-        var start = lastTarget! with { Y = lastTarget!.Y + offsetY };
+        var start = _lastTarget! with { Y = _lastTarget!.Y + offsetY };
         MoveMouse(start);
-        display.Press();
+        _display.Press();
         for (int i = 1; i <= 6; i++)
         {
             MoveMouse(start with { Y = start.Y - 0.02 * i });
@@ -418,7 +418,7 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Answers the age gate that shows four digits as words: types these digits, or wrong ones.</summary>
     public void AnswerNumbers(bool isRight)
     {
-        foreach (var word in ReadText("Prompt")!.Split(", ")) Tap("Numbers/Key" + (Array.IndexOf(digits, word) + (isRight ? 0 : 1)) % 10);
+        foreach (var word in ReadText("Prompt")!.Split(", ")) Tap("Numbers/Key" + (Array.IndexOf(s_digits, word) + (isRight ? 0 : 1)) % 10);
     }
 
     /// <summary>Answers the age gate that asks for a shirt: clicks on this shirt, or on a wrong one.</summary>
@@ -437,14 +437,14 @@ internal sealed class GameProcess : IDisposable
         return Enumerable.Range(1, 9).FirstOrDefault(i => ReadText($"Shirt{i}/Badge")!.EndsWith(wantedShirt, StringComparison.OrdinalIgnoreCase) == isRight);
     }
 
-    public void PressKey(string key) => display.PressKey(key);
+    public void PressKey(string key) => _display.PressKey(key);
 
     /// <summary>Clicks three times in the upper right corner.</summary>
     /// <remarks>This opens the developers' panel if it is allowed.</remarks>
     public void ClickCorner()
     {
         MoveMouse(new(0.99, 0.02, 0));
-        for (int i = 0; i < 3; i++) display.Click();
+        for (int i = 0; i < 3; i++) _display.Click();
     }
 
     /// <summary>Waits until the game has processed the input: some seconds, and then some frames.</summary>
@@ -458,18 +458,18 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Puts a palm on the touch screen. It stays there until the game ends.</summary>
     public void RestPalm(double x, double y)
     {
-        display.RestFinger(1, x, y);
-        display.RestFinger(2, x + 0.05, y + 0.03);
+        _display.RestFinger(1, x, y);
+        _display.RestFinger(2, x + 0.05, y + 0.03);
     }
 
-    private void MoveMouse(Target spot) => display.MovePointer(spot.X, spot.Y);
+    private void MoveMouse(Target spot) => _display.MovePointer(spot.X, spot.Y);
 
     // ---- Output ----
 
     /// <summary>Waits until the display shows an image, which is anything with more than one colour.</summary>
     public void AwaitFirstFrame()
     {
-        for (var image = display.Capture(); !image.Pixels.ContainsAnyExcept(image.Pixels[0]); image = display.Capture())
+        for (var image = _display.Capture(); !image.Pixels.ContainsAnyExcept(image.Pixels[0]); image = _display.Capture())
         {
             if (ElapsedSeconds > Timeout) throw Failure("The display stayed empty");
             Pause(0.01);
@@ -489,7 +489,7 @@ internal sealed class GameProcess : IDisposable
     public void AwaitStill(string name)
     {
         Await(() => !TryOpenGift() && IsStill(name), $"\"{name}\" was not visible and at rest");
-        MoveMouse(lastTarget!);
+        MoveMouse(_lastTarget!);
     }
 
     /// <summary>
@@ -499,9 +499,9 @@ internal sealed class GameProcess : IDisposable
     private bool TryOpenGift()
     {
         if (LastValue("gift") != "shown" || IsVisible("Shield")) return false;
-        display.Release();
+        _display.Release();
         MoveMouse(new(0.5, 0.5, 0));
-        display.Click();
+        _display.Click();
         return true;
     }
 
@@ -510,8 +510,8 @@ internal sealed class GameProcess : IDisposable
     /// </summary>
     private bool IsStill(string name)
     {
-        var (before, now) = (name == lastTargetName ? lastTarget : null, FindTarget("where", name));
-        (lastTargetName, lastTarget) = (name, now);
+        var (before, now) = (name == _lastTargetName ? _lastTarget : null, FindTarget("where", name));
+        (_lastTargetName, _lastTarget) = (name, now);
         return now is not null && IsInWindow(now) && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.SizeOrDistance - before.SizeOrDistance) < 0.01;
     }
 
@@ -527,7 +527,7 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Returns the last value that the game has logged for a key, or an empty string.</summary>
     public string LastValue(string key)
     {
-        lock (lines) return lines.FindLast(line => line.StartsWith(key + ": "))?[(key.Length + 2)..] ?? "";
+        lock (_lines) return _lines.FindLast(line => line.StartsWith(key + ": "))?[(key.Length + 2)..] ?? "";
     }
 
     /// <summary>Waits until the game opens a web page, and returns its address.</summary>
@@ -543,31 +543,31 @@ internal sealed class GameProcess : IDisposable
 
     private int Find(Predicate<string> predicate)
     {
-        lock (lines)
+        lock (_lines)
         {
-            int index = lines.FindIndex(nextLine, predicate);
-            if (index >= 0) nextLine = index + 1;
+            int index = _lines.FindIndex(_nextLine, predicate);
+            if (index >= 0) _nextLine = index + 1;
             return index;
         }
     }
 
     public void Await(Func<bool> condition, string message, double timeout = Timeout)
     {
-        bool wasStarted = hasStarted;
+        bool wasStarted = _hasStarted;
         for (var stopwatch = Stopwatch.StartNew(); !condition(); Pause(0.05))
         {
-            if (hasStarted && !wasStarted)
+            if (_hasStarted && !wasStarted)
             {
                 wasStarted = true;
                 stopwatch.Restart();                         // the game may have waited for minutes, until another test had built it
             }
-            if (program!.HasExited)
+            if (_program!.HasExited)
             {
-                program.WaitForExit();                       // also waits for the last lines of its output
+                _program.WaitForExit();                      // also waits for the last lines of its output
                 if (condition()) return;
                 throw Failure(message + " before it exited");
             }
-            if (stopwatch.Elapsed.TotalSeconds > (hasStarted ? timeout : StartTimeout)) throw Failure(message);
+            if (stopwatch.Elapsed.TotalSeconds > (_hasStarted ? timeout : StartTimeout)) throw Failure(message);
         }
     }
 
@@ -589,12 +589,12 @@ internal sealed class GameProcess : IDisposable
 
     private string Query(string question, string name)
     {
-        int firstLine = lines.Count;
-        program!.StandardInput.WriteLine($"{question} {name}");
+        int firstLine = _lines.Count;
+        _program!.StandardInput.WriteLine($"{question} {name}");
         string? answer = null;
         Await(() =>
         {
-            lock (lines) answer = lines.Skip(firstLine).FirstOrDefault(line => line.StartsWith($"{question} {name}: "))?.Split(": ", 2)[1];
+            lock (_lines) answer = _lines.Skip(firstLine).FirstOrDefault(line => line.StartsWith($"{question} {name}: "))?.Split(": ", 2)[1];
             return answer is not null;
         }, $"The game did not answer \"{question} {name}\"");
         return answer!;
@@ -604,18 +604,18 @@ internal sealed class GameProcess : IDisposable
     /// <remarks>Starts a window manager first, because there is none on the virtual display.</remarks>
     public void Minimise()
     {
-        windowManager ??= Start("openbox", [], display.Name);
+        _windowManager ??= Start("openbox", [], _display.Name);
         Pause(1);
-        display.Minimise(App.ProductName);
+        _display.Minimise(App.ProductName);
         Pause(1);                                            // the game answers no queries while it is minimised, so the test can't wait for a response
     }
 
     /// <summary>Switches the only monitor off and on again, while the game continues.</summary>
     public void SwitchMonitorOffAndOn()
     {
-        display.SwitchMonitor(isOn: false);
+        _display.SwitchMonitor(isOn: false);
         Wait();
-        display.SwitchMonitor(isOn: true);
+        _display.SwitchMonitor(isOn: true);
         Wait();
     }
 
@@ -623,7 +623,7 @@ internal sealed class GameProcess : IDisposable
     /// <remarks>The second process has to end, and the first one to show its window.</remarks>
     public void StartSecondInstance()
     {
-        using var secondInstance = Start(Path.Combine(root, "play"), [], display.Name);
+        using var secondInstance = Start(Path.Combine(s_root, "play"), [], _display.Name);
         if (!secondInstance.WaitForExit(TimeSpan.FromSeconds(Timeout))) throw Failure("The second process did not end");
         Wait(frames: 1);
     }
@@ -631,55 +631,55 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Ends the game with a SIGTERM signal, as the operating system does when it shuts down.</summary>
     public void Terminate()
     {
-        using var kill = Process.Start("kill", $"-TERM {program!.Id}");
+        using var kill = Process.Start("kill", $"-TERM {_program!.Id}");
         AwaitExit();
     }
 
     /// <summary>Ends the display server, as when the user logs out or the server crashes.</summary>
     public void CloseDisplay()
     {
-        display.Dispose();
+        _display.Dispose();
         AwaitExit(exitCode: 1);
     }
 
     public void AwaitExit(int exitCode = 0)
     {
-        if (!program!.WaitForExit(TimeSpan.FromSeconds(Timeout))) throw Failure("The game did not exit");
-        program.WaitForExit();                               // also waits for the last lines of its output
-        if (program.ExitCode != exitCode) throw Failure($"The game exited with code {program.ExitCode}");
+        if (!_program!.WaitForExit(TimeSpan.FromSeconds(Timeout))) throw Failure("The game did not exit");
+        _program.WaitForExit();                              // also waits for the last lines of its output
+        if (_program.ExitCode != exitCode) throw Failure($"The game exited with code {_program.ExitCode}");
         CheckForErrors();
     }
 
     public void CheckForErrors()
     {
-        lock (lines)
-            if (lines.Find(static line => line.StartsWith("Error:") || line.StartsWith("Exception:") || line.StartsWith("Assert:") || line.StartsWith("Unhandled")) is { } error) throw Failure(error);
+        lock (_lines)
+            if (_lines.Find(static line => line.StartsWith("Error:") || line.StartsWith("Exception:") || line.StartsWith("Assert:") || line.StartsWith("Unhandled")) is { } error) throw Failure(error);
     }
 
     /// <summary>Saves a screenshot in the folder "out", where people can look at it.</summary>
     public void SaveScreenshot(string name)
     {
         Pause(0.25);                                         // waits for the display, which may still show an older frame than the one that the game has just logged
-        File.WriteAllBytes(Path.Combine(OutputFolder(), name + ".png"), display.Capture().EncodePng());
+        File.WriteAllBytes(Path.Combine(OutputFolder(), name + ".png"), _display.Capture().EncodePng());
     }
 
     public void Dispose()
     {
-        if (program is { HasExited: false }) program.Kill(entireProcessTree: true);
-        program?.WaitForExit();
-        display.Dispose();
-        Directory.Delete(folder, true);
+        if (_program is { HasExited: false }) _program.Kill(entireProcessTree: true);
+        _program?.WaitForExit();
+        _display.Dispose();
+        Directory.Delete(_folder, true);
     }
 
     private InvalidOperationException Failure(string message)
     {
-        string name = "failed" + display.Name.Replace(':', '-');  // several tests may run in parallel
+        string name = "failed" + _display.Name.Replace(':', '-'); // several tests may run in parallel
         SaveScreenshot(name);
-        lock (lines) File.WriteAllLines(Path.Combine(OutputFolder(), name + ".txt"), lines);
-        lock (lines) return new($"{message}. Screenshot: {Path.Combine(OutputFolder(), name + ".png")}. Last lines of output:\n{string.Join('\n', lines.TakeLast(25))}");
+        lock (_lines) File.WriteAllLines(Path.Combine(OutputFolder(), name + ".txt"), _lines);
+        lock (_lines) return new($"{message}. Screenshot: {Path.Combine(OutputFolder(), name + ".png")}. Last lines of output:\n{string.Join('\n', _lines.TakeLast(25))}");
     }
 
-    private static string OutputFolder() => Directory.CreateDirectory(Path.Combine(root, "out")).FullName;
+    private static string OutputFolder() => Directory.CreateDirectory(Path.Combine(s_root, "out")).FullName;
 
     public static string FindRoot()
     {
@@ -696,9 +696,9 @@ internal sealed class GameProcess : IDisposable
     {
         var start = new ProcessStartInfo(name, arguments) { RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = name != "sh" };
         if (displayName is not null) start.Environment["DISPLAY"] = displayName;
-        start.Environment["PATH"] = $"{folder}:{start.Environment["PATH"]}";
-        start.Environment["XDG_DATA_HOME"] = userFolder;
-        start.Environment["XDG_RUNTIME_DIR"] = folder;      // without this folder, a library of the system prints a message
+        start.Environment["PATH"] = $"{_folder}:{start.Environment["PATH"]}";
+        start.Environment["XDG_DATA_HOME"] = _userFolder;
+        start.Environment["XDG_RUNTIME_DIR"] = _folder;     // without this folder, a library of the system prints a message
         start.Environment["LANG"] = "en_US.UTF-8";
         if (UsesDoubleSpeed) start.Environment["LP_NUM_THREADS"] = "1";             // games run in parallel; more render threads would only wait for each other
         start.Environment["DOTNET_EnableDiagnostics"] = "0";                // the diagnostic sockets would not be deleted when the game is killed

@@ -9,12 +9,12 @@ namespace Playthrough.Tests;
 /// </summary>
 public sealed class PackageTests : IDisposable
 {
-    private readonly string userFolder = GameProcess.CreatePlayerFolder(), folder = Directory.CreateTempSubdirectory("package-").FullName;
+    private readonly string _userFolder = GameProcess.CreatePlayerFolder(), _folder = Directory.CreateTempSubdirectory("package-").FullName;
 
     public void Dispose()
     {
-        Directory.Delete(userFolder, true);
-        Directory.Delete(folder, true);
+        Directory.Delete(_userFolder, true);
+        Directory.Delete(_folder, true);
     }
 
     [Fact]
@@ -23,16 +23,16 @@ public sealed class PackageTests : IDisposable
         var project = Path.Combine(GameProcess.FindRoot(), "src", "Trotlings");
         // The lock is the one of ./play, which builds the same project.
         var lockFolder = Directory.CreateDirectory(Path.Combine(project, "bin", "game")).FullName;
-        using (var publishing = Process.Start("flock", ["-o", lockFolder, "dotnet", "publish", project, "-c", "Release", "-r", "linux-x64", "--self-contained", "-v", "quiet", $"-p:Out={folder}/"]))
+        using (var publishing = Process.Start("flock", ["-o", lockFolder, "dotnet", "publish", project, "-c", "Release", "-r", "linux-x64", "--self-contained", "-v", "quiet", $"-p:Out={_folder}/"]))
         {
             publishing.WaitForExit();
             Assert.Equal(0, publishing.ExitCode);
         }
-        var unpacked = Path.Combine(folder, "unpacked");
-        ZipFile.ExtractToDirectory(Path.Combine(folder, $"{App.ProductName} for Linux.zip"), unpacked);
-        Directory.Delete(Path.Combine(folder, $"{App.ProductName} for Linux"), true);
+        var unpacked = Path.Combine(_folder, "unpacked");
+        ZipFile.ExtractToDirectory(Path.Combine(_folder, $"{App.ProductName} for Linux.zip"), unpacked);
+        Directory.Delete(Path.Combine(_folder, $"{App.ProductName} for Linux"), true);
         Assert.True(File.Exists(Path.Combine(unpacked, "Avertissement.txt")));      // required by French law
-        using var game = new GameProcess(userFolder, hasTouchScreen: false, Path.Combine(unpacked, App.ProductName, "trotlings"), []);
+        using var game = new GameProcess(_userFolder, hasTouchScreen: false, Path.Combine(unpacked, App.ProductName, "trotlings"), []);
         game.EnterTown();
         game.CheckForErrors();
     }

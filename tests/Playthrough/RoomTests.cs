@@ -7,9 +7,9 @@ public sealed class RoomTests : IDisposable
 {
     private const string Sofa = "Furniture_Sofa_01(Clone)", Table = "Furniture_CoffeeTable_01(Clone)", Lantern = "Decor_Lantern_01(Clone)";
 
-    private readonly string userFolder = GameProcess.CreatePlayerFolder();
+    private readonly string _userFolder = GameProcess.CreatePlayerFolder();
 
-    public void Dispose() => Directory.Delete(userFolder, true);
+    public void Dispose() => Directory.Delete(_userFolder, true);
 
     /// <summary>Returns the position of an item in metres to the right of the room's centre.</summary>
     private static double GetItemX(string item, GameProcess game) =>
@@ -19,7 +19,7 @@ public sealed class RoomTests : IDisposable
     public void Player_furnishes_the_room_and_finds_it_unchanged_later()
     {
         string itemsBefore;
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.EnterTownWith("Tansy");
             game.TakeExitTo("CrystalLumenhall");
@@ -56,7 +56,7 @@ public sealed class RoomTests : IDisposable
             game.CheckForErrors();
         }                                                    // kills the game
 
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.EnterTownWith("Brisa");
             game.TravelByMap("CrystalLumenhall");

@@ -5,15 +5,15 @@ public sealed class RoomTutorialTests : IDisposable
 {
     private const string Tansy = "Character_Tansy(Clone)", Chair = "Furniture_Armchair_01(Clone)";
 
-    private readonly string userFolder = GameProcess.CreatePlayerFolder(hasCompletedRoomTutorial: false);
+    private readonly string _userFolder = GameProcess.CreatePlayerFolder(hasCompletedRoomTutorial: false);
 
-    public void Dispose() => Directory.Delete(userFolder, true);
+    public void Dispose() => Directory.Delete(_userFolder, true);
 
     [Fact]
     public void Room_tutorial_continues_after_a_break_and_runs_only_once()
     {
         string itemsBefore;
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.EnterTownWith("Tansy");
             game.TravelByMap("CrystalLumenhall");
@@ -44,7 +44,7 @@ public sealed class RoomTutorialTests : IDisposable
             game.CheckForErrors();
         }                                                    // kills the game
 
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.EnterTownWith("Garrow");
             game.TravelByMap("CrystalLumenhall");

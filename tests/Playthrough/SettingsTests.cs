@@ -3,14 +3,14 @@ namespace Playthrough.Tests;
 /// <summary>Changes the settings as a parent does before a child plays.</summary>
 public sealed class SettingsTests : IDisposable
 {
-    private readonly string userFolder = GameProcess.CreatePlayerFolder();
+    private readonly string _userFolder = GameProcess.CreatePlayerFolder();
 
-    public void Dispose() => Directory.Delete(userFolder, true);
+    public void Dispose() => Directory.Delete(_userFolder, true);
 
     [Fact]
     public void Settings_need_the_age_gate_and_persist_after_a_restart()
     {
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.AwaitView("LANDING_PAGE");
 
@@ -41,7 +41,7 @@ public sealed class SettingsTests : IDisposable
             game.Terminate();
         }
 
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.Await("language: de");
             game.Await("silent: music voices");

@@ -17,15 +17,15 @@ internal sealed class TouchScreen : IDisposable
     [StructLayout(LayoutKind.Sequential, Size = TouchLength)]
     private record struct TouchEvent(int Length, int Type, int Finger, int Phase, int HasUnaccelerated, int Axes, int FurtherAxes, double X, double Y);
 
-    private readonly Socket socket = new(AddressFamily.Unix, SocketType.Stream, ProtocolType.Unspecified);
-    private readonly Dictionary<int, (double X, double Y)> positions = [];
+    private readonly Socket _socket = new(AddressFamily.Unix, SocketType.Stream, ProtocolType.Unspecified);
+    private readonly Dictionary<int, (double X, double Y)> _positions = [];
 
     /// <param name="folder">
     /// The folder that was passed to <see cref="WriteConfiguration"/>. The server must be running.
     /// </param>
     public TouchScreen(string folder)
     {
-        socket.Connect(new UnixDomainSocketEndPoint(SocketIn(folder)));
+        _socket.Connect(new UnixDomainSocketEndPoint(SocketIn(folder)));
         Send([12, VersionMessage, ProtocolVersion]);
         AwaitAnswer();
     }
@@ -81,18 +81,18 @@ internal sealed class TouchScreen : IDisposable
     /// <remarks>Positions are fractions of the screen's size from the upper left corner.</remarks>
     public void PutDown(int finger, double x, double y) => SendTouch(finger, Begin, x, y);
     public void Move(int finger, double x, double y) => SendTouch(finger, Update, x, y);
-    public void Lift(int finger) => SendTouch(finger, End, positions[finger].X, positions[finger].Y);
+    public void Lift(int finger) => SendTouch(finger, End, _positions[finger].X, _positions[finger].Y);
 
     private void SendTouch(int finger, int phase, double x, double y)
     {
-        positions[finger] = (x, y);
+        _positions[finger] = (x, y);
         Send([new TouchEvent(TouchLength, TouchMessage, finger, phase, 0, PositionOnly, 0, x * AxisEnd, y * AxisEnd)]);
         Send([8, SyncMessage]);
         AwaitAnswer();                                      // arrives as soon as the server has passed the touch to the game
     }
 
-    private void Send<T>(ReadOnlySpan<T> message) where T : unmanaged => socket.Send(MemoryMarshal.AsBytes(message));
-    private void AwaitAnswer() => socket.Receive(stackalloc byte[16]);
+    private void Send<T>(ReadOnlySpan<T> message) where T : unmanaged => _socket.Send(MemoryMarshal.AsBytes(message));
+    private void AwaitAnswer() => _socket.Receive(stackalloc byte[16]);
 
-    public void Dispose() => socket.Dispose();
+    public void Dispose() => _socket.Dispose();
 }

@@ -3,14 +3,14 @@ namespace Playthrough.Tests;
 /// <summary>Plays the tutorial of the town as a new player.</summary>
 public sealed class TownTutorialTests : IDisposable
 {
-    private readonly string userFolder = Directory.CreateTempSubdirectory("player-").FullName;
+    private readonly string _userFolder = Directory.CreateTempSubdirectory("player-").FullName;
 
-    public void Dispose() => Directory.Delete(userFolder, true);
+    public void Dispose() => Directory.Delete(_userFolder, true);
 
     [Fact]
     public void Tutorial_restarts_after_a_crash_and_leads_to_the_first_gift()
     {
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.AwaitView("VIDEO_PLAYER");
             game.EnterTown();
@@ -18,7 +18,7 @@ public sealed class TownTutorialTests : IDisposable
             game.SaveScreenshot("first-mat");
         }                                                    // kills the game, as a power cut would
 
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.EnterTown();
             CompleteTutorial(game);
@@ -28,7 +28,7 @@ public sealed class TownTutorialTests : IDisposable
             game.CheckForErrors();
         }
 
-        using (var game = new GameProcess(userFolder))
+        using (var game = new GameProcess(_userFolder))
         {
             game.EnterTownWith("Tansy");                     // after the tutorial, the player selects a character
             game.OpenMap();
@@ -42,7 +42,7 @@ public sealed class TownTutorialTests : IDisposable
     [Fact]
     public void Tutorial_can_be_played_on_a_touch_screen_while_a_palm_rests_on_it()
     {
-        using var game = new GameProcess(userFolder, hasTouchScreen: true);
+        using var game = new GameProcess(_userFolder, hasTouchScreen: true);
         game.AwaitView("VIDEO_PLAYER");
         game.EnterTown();
         game.RestPalm(0.04, 0.85);

@@ -12,12 +12,12 @@ internal sealed class VirtualDisplay : IDisposable
 {
     private const int PlayingFinger = 0;
 
-    private readonly int width, height;
-    private readonly string folder;
-    private readonly Process server;
-    private readonly TouchScreen? touchScreen;
-    private (double X, double Y) pointer;
-    private bool isPressed;
+    private readonly int _width, _height;
+    private readonly string _folder;
+    private readonly Process _server;
+    private readonly TouchScreen? _touchScreen;
+    private (double X, double Y) _pointer;
+    private bool _isPressed;
 
     /// <summary>The name for the environment variable DISPLAY, such as ":99".</summary>
     public string Name { get; }
@@ -25,12 +25,12 @@ internal sealed class VirtualDisplay : IDisposable
     /// <param name="folder">A folder for temporary files. The caller deletes it.</param>
     public VirtualDisplay(int width, int height, string folder, bool hasTouchScreen)
     {
-        (this.width, this.height, this.folder) = (width, height, folder);
-        server = hasTouchScreen
+        (_width, _height, _folder) = (width, height, folder);
+        _server = hasTouchScreen
             ? StartServer("Xorg", "-config", TouchScreen.WriteConfiguration(folder, width, height), "-logfile", Path.Combine(folder, "Xorg.log"), "-novtswitch", "-sharevts")
             : StartServer("Xvfb", "-screen", "0", $"{width}x{height}x24", "-fbdir", folder);
-        Name = ":" + (server.StandardOutput.ReadLine() ?? throw new InvalidOperationException("The server of the virtual display could not start"));
-        if (hasTouchScreen) touchScreen = new TouchScreen(folder);
+        Name = ":" + (_server.StandardOutput.ReadLine() ?? throw new InvalidOperationException("The server of the virtual display could not start"));
+        if (hasTouchScreen) _touchScreen = new TouchScreen(folder);
     }
 
     /// <remarks>
@@ -44,24 +44,24 @@ internal sealed class VirtualDisplay : IDisposable
     /// <remarks>Positions are fractions of the screen's size from the upper left corner.</remarks>
     public void MovePointer(double x, double y)
     {
-        pointer = (Math.Clamp(x, 0, 0.999), Math.Clamp(y, 0, 0.999));
-        if (touchScreen is null) RunXdotool("mousemove", $"{(int)(pointer.X * width)}", $"{(int)(pointer.Y * height)}");
-        else if (isPressed) touchScreen.Move(PlayingFinger, pointer.X, pointer.Y);
+        _pointer = (Math.Clamp(x, 0, 0.999), Math.Clamp(y, 0, 0.999));
+        if (_touchScreen is null) RunXdotool("mousemove", $"{(int)(_pointer.X * _width)}", $"{(int)(_pointer.Y * _height)}");
+        else if (_isPressed) _touchScreen.Move(PlayingFinger, _pointer.X, _pointer.Y);
     }
 
     public void Press()
     {
-        if (touchScreen is null) RunXdotool("mousedown", "1");
-        else if (!isPressed) touchScreen.PutDown(PlayingFinger, pointer.X, pointer.Y);
-        isPressed = true;
+        if (_touchScreen is null) RunXdotool("mousedown", "1");
+        else if (!_isPressed) _touchScreen.PutDown(PlayingFinger, _pointer.X, _pointer.Y);
+        _isPressed = true;
     }
 
     /// <summary>Has no effect if nothing is pressed.</summary>
     public void Release()
     {
-        if (touchScreen is null) RunXdotool("mouseup", "1");
-        else if (isPressed) touchScreen.Lift(PlayingFinger);
-        isPressed = false;
+        if (_touchScreen is null) RunXdotool("mouseup", "1");
+        else if (_isPressed) _touchScreen.Lift(PlayingFinger);
+        _isPressed = false;
     }
 
     public void Click()
@@ -78,7 +78,7 @@ internal sealed class VirtualDisplay : IDisposable
 
     /// <summary>Puts another finger on the touch screen, which stays there.</summary>
     /// <param name="finger">Any number except 0.</param>
-    public void RestFinger(int finger, double x, double y) => touchScreen!.PutDown(finger, x, y);
+    public void RestFinger(int finger, double x, double y) => _touchScreen!.PutDown(finger, x, y);
 
     private void RunXdotool(params string[] arguments) => Run("xdotool", arguments);
 
@@ -92,14 +92,14 @@ internal sealed class VirtualDisplay : IDisposable
 
     public Texture Capture()
     {
-        var file = File.ReadAllBytes(touchScreen is null ? Path.Combine(folder, "Xvfb_screen0") : SaveImage());
+        var file = File.ReadAllBytes(_touchScreen is null ? Path.Combine(_folder, "Xvfb_screen0") : SaveImage());
         int header = BinaryPrimitives.ReadInt32BigEndian(file), colors = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(76)), row = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(48));
-        var image = new Texture(width, height);
-        for (int y = 0; y < height; y++)
-            for (int x = 0; x < width; x++)
+        var image = new Texture(_width, _height);
+        for (int y = 0; y < _height; y++)
+            for (int x = 0; x < _width; x++)
             {
                 var pixel = file.AsSpan(header + colors * 12 + y * row + x * 4);
-                image.Pixels[(height - 1 - y) * width + x] = new(pixel[2], pixel[1], pixel[0], 255);
+                image.Pixels[(_height - 1 - y) * _width + x] = new(pixel[2], pixel[1], pixel[0], 255);
             }
         return image;
     }
@@ -107,7 +107,7 @@ internal sealed class VirtualDisplay : IDisposable
     /// <summary>Saves what the display shows in the format in which Xvfb always keeps it in a file.</summary>
     private string SaveImage()
     {
-        var path = Path.Combine(folder, "screen.xwd");
+        var path = Path.Combine(_folder, "screen.xwd");
         using var process = Process.Start("xwd", ["-root", "-silent", "-display", Name, "-out", path]);
         process.WaitForExit();
         return path;
@@ -115,8 +115,8 @@ internal sealed class VirtualDisplay : IDisposable
 
     public void Dispose()
     {
-        touchScreen?.Dispose();
-        server.StandardInput.Close();
-        server.WaitForExit();
+        _touchScreen?.Dispose();
+        _server.StandardInput.Close();
+        _server.WaitForExit();
     }
 }

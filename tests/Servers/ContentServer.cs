@@ -10,7 +10,7 @@ namespace Servers;
 /// </summary>
 public sealed class ContentServer(params IEnumerable<string> folders)
 {
-    private readonly FileServer files = new(folders);
+    private readonly FileServer _files = new(folders);
 
     /// <summary>Lists wrong hashes in the manifest, so that downloaded files do not match it.</summary>
     public bool ListsWrongHashes { get; set; }
@@ -19,10 +19,10 @@ public sealed class ContentServer(params IEnumerable<string> folders)
     public HostResponse Answer(HostRequest request, string path)
     {
         if (path.Split('/', 3) is not [_, "dev", var file]) return HostResponse.NotFound;
-        return file == "Manifest.json" ? ServedFile.Of(Encoding.ASCII.GetBytes(List()), "application/json").Answer(request) : files.Answer(request, file);
+        return file == "Manifest.json" ? ServedFile.Of(Encoding.ASCII.GetBytes(List()), "application/json").Answer(request) : _files.Answer(request, file);
     }
 
-    private string List() => KestryJson.JSONEncode(files.List().ToDictionary(static file => file.Path, file => (object?)new Dictionary<string, string>
+    private string List() => KestryJson.JSONEncode(_files.List().ToDictionary(static file => file.Path, file => (object?)new Dictionary<string, string>
     {
         ["hash"] = ListsWrongHashes ? new string('0', file.Hash.Length) : file.Hash, ["date"] = file.Changed.ToString("s", CultureInfo.InvariantCulture)
     }), humanReadable: true, sortKeysAlphabetically: true)!;

@@ -6,15 +6,15 @@ namespace Servers;
 /// <remarks>If several folders contain the same path, the first one is used.</remarks>
 public sealed class FileServer
 {
-    private static readonly Dictionary<string, string> contentTypes = new()
+    private static readonly Dictionary<string, string> s_contentTypes = new()
     {
         [".html"] = "text/html; charset=utf-8", [".css"] = "text/css", [".txt"] = "text/plain; charset=utf-8", [".json"] = "application/json", [".png"] = "image/png", [".jpg"] = "image/jpeg", [".mp4"] = "video/mp4"
     };
 
-    private readonly string[] roots;
-    private readonly Dictionary<string, (long Length, DateTime Changed, string Hash)> cachedHashes = [];
+    private readonly string[] _roots;
+    private readonly Dictionary<string, (long Length, DateTime Changed, string Hash)> _cachedHashes = [];
 
-    public FileServer(params IEnumerable<string> folders) => roots = [.. folders.Select(static folder => Directory.CreateDirectory(folder).FullName + Path.DirectorySeparatorChar)];
+    public FileServer(params IEnumerable<string> folders) => _roots = [.. folders.Select(static folder => Directory.CreateDirectory(folder).FullName + Path.DirectorySeparatorChar)];
 
     /// <param name="path">Relative to the folders, URL-encoded as in the request.</param>
     public HostResponse Answer(HostRequest request, string path)
@@ -22,7 +22,7 @@ public sealed class FileServer
         path = Uri.UnescapeDataString(path);
         if (path.Contains('\0')) return HostResponse.NotFound;
         if (Find(path.TrimStart('/')) is not { } file) return HostResponse.NotFound;
-        return new ServedFile(file.Length, HashOf(file), contentTypes.GetValueOrDefault(file.Extension, "application/octet-stream"), (begin, length) =>
+        return new ServedFile(file.Length, HashOf(file), s_contentTypes.GetValueOrDefault(file.Extension, "application/octet-stream"), (begin, length) =>
         {
             using var stream = file.OpenRead();
             stream.Position = begin;
@@ -34,23 +34,23 @@ public sealed class FileServer
 
     /// <summary>Returns all files, with relative paths that are separated by slashes.</summary>
     public IEnumerable<(string Path, string Hash, DateTime Changed)> List() =>
-        (from root in roots
+        (from root in _roots
          from file in new DirectoryInfo(root).EnumerateFiles("*", SearchOption.AllDirectories)
          select (Path: Path.GetRelativePath(root, file.FullName).Replace('\\', '/'), HashOf(file), file.LastWriteTimeUtc)).DistinctBy(static file => file.Path);
 
     private FileInfo? Find(string path)
     {
-        foreach (var root in roots)
+        foreach (var root in _roots)
             if (new FileInfo(Path.Combine(root, path)) is { Exists: true } file && file.FullName.StartsWith(root, StringComparison.Ordinal)) return file;
         return null;
     }
 
     private string HashOf(FileInfo file)
     {
-        if (cachedHashes.TryGetValue(file.FullName, out var cached) && cached.Length == file.Length && cached.Changed == file.LastWriteTimeUtc) return cached.Hash;
+        if (_cachedHashes.TryGetValue(file.FullName, out var cached) && cached.Length == file.Length && cached.Changed == file.LastWriteTimeUtc) return cached.Hash;
         using var stream = file.OpenRead();
         var hash = Convert.ToHexStringLower(MD5.HashData(stream));
-        cachedHashes[file.FullName] = (file.Length, file.LastWriteTimeUtc, hash);
+        _cachedHashes[file.FullName] = (file.Length, file.LastWriteTimeUtc, hash);
         return hash;
     }
 }

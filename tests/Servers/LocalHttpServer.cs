@@ -11,9 +11,9 @@ public sealed class LocalHttpServer : IDisposable
 {
     private const int ChunkLength = 1 << 16;
 
-    private HttpListener listener = null!;
-    private readonly Lock handlerLock = new();
-    private readonly Func<HostRequest, HostResponse?> handler;
+    private HttpListener _listener = null!;
+    private readonly Lock _handlerLock = new();
+    private readonly Func<HostRequest, HostResponse?> _handler;
 
     /// <param name="port">If it is 0 or already in use, a free port is used instead.</param>
     /// <param name="handler">
@@ -21,7 +21,7 @@ public sealed class LocalHttpServer : IDisposable
     /// </param>
     public LocalHttpServer(int port, Func<HostRequest, HostResponse?> handler)
     {
-        this.handler = handler;
+        _handler = handler;
         while (port == 0 || !TryOpen(port)) port = FindFreePort();
         Address = new Uri($"http://127.0.0.1:{port}/");
         _ = Task.Run(Listen);
@@ -36,15 +36,15 @@ public sealed class LocalHttpServer : IDisposable
     /// <summary>Sends neither the length nor an entity tag, like many servers that generate their responses.</summary>
     public bool IsDynamic { get; init; }
 
-    public void Dispose() => listener.Close();
+    public void Dispose() => _listener.Close();
 
     private bool TryOpen(int port)
     {
-        listener = new HttpListener();
-        listener.Prefixes.Add($"http://127.0.0.1:{port}/");
+        _listener = new HttpListener();
+        _listener.Prefixes.Add($"http://127.0.0.1:{port}/");
         try
         {
-            listener.Start();
+            _listener.Start();
             return true;
         }
         catch (HttpListenerException)
@@ -62,10 +62,10 @@ public sealed class LocalHttpServer : IDisposable
 
     private async Task Listen()
     {
-        while (listener.IsListening)
+        while (_listener.IsListening)
             try
             {
-                var context = await listener.GetContextAsync();
+                var context = await _listener.GetContextAsync();
                 _ = Task.Run(() => Answer(context));
             }
             catch (Exception e) when (e is HttpListenerException or ObjectDisposedException)
@@ -83,7 +83,7 @@ public sealed class LocalHttpServer : IDisposable
             await request.InputStream.CopyToAsync(body);
             var headers = request.Headers.AllKeys.OfType<string>().ToDictionary(static name => name, name => request.Headers[name]!, StringComparer.OrdinalIgnoreCase);
             HostResponse? result;
-            lock (handlerLock) result = handler(new HostRequest(request.HttpMethod, request.Url!, headers, body.ToArray()));
+            lock (_handlerLock) result = _handler(new HostRequest(request.HttpMethod, request.Url!, headers, body.ToArray()));
             if (result is null) return;                       // simulates a server that never responds
             await Write(response, result, request.HttpMethod == "HEAD");
         }

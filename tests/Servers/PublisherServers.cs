@@ -8,7 +8,7 @@ namespace Servers;
 /// <remarks>The first part of the path in the URL selects the service.</remarks>
 public sealed class PublisherServers
 {
-    private readonly Dictionary<string, Func<HostRequest, string, HostResponse>> services;
+    private readonly Dictionary<string, Func<HostRequest, string, HostResponse>> _services;
 
     /// <param name="sources">
     /// Folders with the subfolders "Documents", "Content", "Creatives" and "Pages". If several of them contain the same
@@ -23,7 +23,7 @@ public sealed class PublisherServers
         Events = new EventServer(Path.Combine(folder, "Events.jsonl"));
         Content = new ContentServer(PathsOf("Content"));
         FileServer creatives = new(PathsOf("Creatives")), pages = new(PathsOf("Pages"));
-        services = new()
+        _services = new()
         {
             ["query"] = (request, _) => Configurations.Answer(request), ["accounts"] = (request, _) => Accounts.Answer(request), ["events"] = (request, _) => Events.Answer(request),
             ["content"] = Content.Answer, ["creatives"] = creatives.Answer, ["pages"] = (request, path) => pages.Answer(request, path == "store/apps/details" ? $"store/apps/{HttpUtility.ParseQueryString(request.Address.Query)["id"]}.html" : path)
@@ -49,7 +49,7 @@ public sealed class PublisherServers
     public HostResponse Answer(HostRequest request)
     {
         var path = request.Address.AbsolutePath.TrimStart('/').Split('/', 2);
-        return Faults.Apply(services.TryGetValue(path[0], out var service) ? service(request, path.ElementAtOrDefault(1) ?? "") : HostResponse.NotFound);
+        return Faults.Apply(_services.TryGetValue(path[0], out var service) ? service(request, path.ElementAtOrDefault(1) ?? "") : HostResponse.NotFound);
     }
 
     /// <summary>

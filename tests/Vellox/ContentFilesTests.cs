@@ -7,7 +7,7 @@ public sealed class ContentFilesTests
 {
     /// <summary>Files that can exist in several content folders, because the game merges them.</summary>
     /// <remarks>Configurations are merged, too.</remarks>
-    private static readonly HashSet<string> mergedFiles = ["Catalogue.json", "Layers.json", "Tags.json", "XML/Flow.xml"];
+    private static readonly HashSet<string> s_mergedFiles = ["Catalogue.json", "Layers.json", "Tags.json", "XML/Flow.xml"];
 
     [Fact]
     public void All_content_files_can_be_loaded()
@@ -39,7 +39,7 @@ public sealed class ContentFilesTests
     [Fact]
     public void Content_folders_have_no_files_with_the_same_path()
     {
-        var duplicates = Files.All.GroupBy(static file => file.Path + file.Kind).Where(static group => group.Count() > 1 && !mergedFiles.Contains(group.Key) && !IsConfiguration(group.First())).ToArray();
+        var duplicates = Files.All.GroupBy(static file => file.Path + file.Kind).Where(static group => group.Count() > 1 && !s_mergedFiles.Contains(group.Key) && !IsConfiguration(group.First())).ToArray();
         Assert.True(duplicates.Length == 0, string.Join("\n", duplicates.Select(static group => string.Join(" and ", group))));
     }
 

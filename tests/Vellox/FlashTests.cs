@@ -24,15 +24,15 @@ public sealed class FlashTests : IDisposable
     private const float FrameTime = 1 / 60f;                 // as on a monitor: with fewer frames per second, fast movements seem to flash less
     private const int FramesBetweenTaps = 8;                 // a child drums with both hands
 
-    private readonly Play play = new();
-    private readonly Texture frame = new();
-    private Window window;
-    private FlashMeter meter = new();
+    private readonly Play _play = new();
+    private readonly Texture _frame = new();
+    private Window _window;
+    private FlashMeter _meter = new();
 
     public FlashTests()
     {
         Quality.Set(0);
-        window = OpenWindow(480, 360);
+        _window = OpenWindow(480, 360);
     }
 
     private static Window OpenWindow(int width, int height)
@@ -45,17 +45,17 @@ public sealed class FlashTests : IDisposable
 
     public void Dispose()
     {
-        window.Dispose();
-        play.Dispose();
+        _window.Dispose();
+        _play.Dispose();
     }
 
     private void Measure(Func<bool> until, float seconds = 30)
     {
-        FrameLoop.Draw = window.Painter.Draw;
-        play.StepUntil(() =>
+        FrameLoop.Draw = _window.Painter.Draw;
+        _play.StepUntil(() =>
         {
-            window.Painter.Read(null, frame);
-            meter.Add(frame, Clock.UnscaledTime);
+            _window.Painter.Read(null, _frame);
+            _meter.Add(_frame, Clock.UnscaledTime);
             return until();
         }, seconds, FrameTime);
         FrameLoop.Draw = null;
@@ -119,16 +119,16 @@ public sealed class FlashTests : IDisposable
         {
             var copy = Objects.Copy(template, Vector3.Zero, Quaternion.Identity);
             copy.SetActive(true);
-            play.StepFor(0.5f);
+            _play.StepFor(0.5f);
             camera.Transform.Position = CenterOf(copy) + offset;
-            meter = new();
+            _meter = new();
             int frames = 0;
             Measure(() =>
             {
                 if (frames % framesBetweenStarts == 0) start(copy);
                 return ++frames > 3 / FrameTime;
             });
-            if (meter.MaxFlashes > MaxFlashes) flashing.Add($"{template.Name}: {meter.MaxFlashes} flashes in a second");
+            if (_meter.MaxFlashes > MaxFlashes) flashing.Add($"{template.Name}: {_meter.MaxFlashes} flashes in a second");
             Objects.Destroy(copy);
         }
         return flashing;
@@ -167,14 +167,14 @@ public sealed class FlashTests : IDisposable
     [Theory, InlineData(true, 0, 4), InlineData(true, 4, 6), InlineData(false, 8, 20)]
     public void Gift_does_not_flash(bool isTapped, float start, float end)
     {
-        window.Dispose();
-        window = OpenWindow(480, 270);
-        play.StartIn("Beach", "Brisa");                       // this location takes half as long to draw as the town
-        play.StepFor(4);
+        _window.Dispose();
+        _window = OpenWindow(480, 270);
+        _play.StartIn("Beach", "Brisa");                      // this location takes half as long to draw as the town
+        _play.StepFor(4);
         var gifts = CoreServices.Get<IShimmerPayoffService>()!;
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
-        play.StepUntil(() => gifts.IsPayoffRunning);
-        play.StepFor(start);
+        _play.StepUntil(() => gifts.IsPayoffRunning);
+        _play.StepFor(start);
         int frames = 0;
         Measure(() =>
         {
@@ -182,7 +182,7 @@ public sealed class FlashTests : IDisposable
             return !gifts.IsPayoffRunning || ++frames * FrameTime >= end - start;
         });
         Assert.Equal(isTapped, Objects.Find("giftRevealParent") is not null);
-        Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
+        Assert.InRange(_meter.MaxFlashes, 0.5f, MaxFlashes);
     }
 
     private static void TapWithBothHands(int frame)
@@ -195,7 +195,7 @@ public sealed class FlashTests : IDisposable
     [Fact]
     public void Landing_page_and_map_do_not_flash()
     {
-        play.Start();
+        _play.Start();
         int frames = 0;
         Measure(() =>
         {
@@ -203,64 +203,64 @@ public sealed class FlashTests : IDisposable
             return ++frames > 3 / FrameTime;
         });
         Input.Devices.Touches.Clear();
-        play.StepFor(1);                                     // a tap that follows sooner would count as drumming
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.OpenMap();
-        play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f, 0.5f));         // on the sea, so that the suggested location wobbles
+        _play.StepFor(1);                                    // a tap that follows sooner would count as drumming
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.OpenMap();
+        _play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f, 0.5f));        // on the sea, so that the suggested location wobbles
         Measure(1.5f);
-        Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
+        Assert.InRange(_meter.MaxFlashes, 0.5f, MaxFlashes);
     }
 
     [Fact]
     public void Loading_screens_do_not_flash()
     {
-        play.Start();
-        play.Tap("Play");
+        _play.Start();
+        _play.Tap("Play");
         Measure(static () => Game.ActiveStage is { IsLoaded: true } && !Game.IsCovered);
         foreach (var location in (string[])["Beach", "Garden", "NimbrelHeights", "CrystalLumenhall", "SaltmereBay"])
         {
-            play.OpenMap();
-            play.StepFor(1);
-            play.TapOnMap(location);
+            _play.OpenMap();
+            _play.StepFor(1);
+            _play.TapOnMap(location);
             Measure(() => Game.ActiveStage is { IsLoaded: true } stage && stage.Name == location && !Game.IsCovered);
         }
-        Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
+        Assert.InRange(_meter.MaxFlashes, 0.5f, MaxFlashes);
     }
 
     [Fact]
     public void Room_and_its_trays_do_not_flash()
     {
-        play.Start();
+        _play.Start();
         var inventory = CoreServices.Get<IInventoryService>()!;
         foreach (var (collection, pack) in new[] { ("Furniture", "CLLRFurnitureTray"), ("Decoration", "CLLRDecorTray"), ("Texture", "CLLRPaintTray") }) inventory.Redeem(inventory.GetCollection(collection), inventory.GetPack(pack)!);
-        play.EnterDirectly("CrystalLumenhall");
+        _play.EnterDirectly("CrystalLumenhall");
         foreach (var button in (string[])["Furniture", "Decorations", "Paints", "CloseButton", "EditButton"])
         {
-            play.Tap(button);
+            _play.Tap(button);
             Measure(1.5f);
         }
-        Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
+        Assert.InRange(_meter.MaxFlashes, 0.5f, MaxFlashes);
     }
 
     [Fact]
     public void Flight_show_does_not_flash()
     {
-        play.StartIn("SaltmereBay", "Tansy");
-        play.EnterFlightShow();
-        play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Length > 0);
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.EnterFlightShow();
+        _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Length > 0);
         Measure(1);
         foreach (var figure in (string[])["Upper1", "Upper2", "Upper3"])
         {
-            play.Tap(figure);
-            play.StepFor(0.6f);
+            _play.Tap(figure);
+            _play.StepFor(0.6f);
         }
-        play.Tap("Button");
-        play.StepUntil(static () => Objects.FindActive<TimerMeter>().Length > 0);
+        _play.Tap("Button");
+        _play.StepUntil(static () => Objects.FindActive<TimerMeter>().Length > 0);
         Objects.Find("Audience")!.Get<ClipPlayer>()!.Play("Cheer");
         Measure(3);
-        play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Length > 0, seconds: 60);                // until the time for drawing is up
+        _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Length > 0, seconds: 60);               // until the time for drawing is up
         Measure(4);
-        Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
+        Assert.InRange(_meter.MaxFlashes, 0.5f, MaxFlashes);
     }
 }

@@ -25,23 +25,23 @@ public sealed class RandomTouchTests : IDisposable
     private const float ResponseTimeout = 5, PlayingTime = 60;
     private const float MaxAimError = 200;                        // in pixels
 
-    private readonly Play play = new();
-    private Random random = new(0);
-    private readonly HashSet<AudioSource> playingSources = [];
-    private readonly Queue<string> recentTouches = [];
-    private double lastResponseTime;
-    private readonly Dictionary<Transform, Vector3> lastValues = [];
+    private readonly Play _play = new();
+    private Random _random = new(0);
+    private readonly HashSet<AudioSource> _playingSources = [];
+    private readonly Queue<string> _recentTouches = [];
+    private double _lastResponseTime;
+    private readonly Dictionary<Transform, Vector3> _lastValues = [];
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
     [Theory, InlineData("first visit", 3), InlineData("new start", 3), InlineData("bubbles", 44), InlineData("choosing figures", 5), InlineData("drawing figures", 6), InlineData("gathering", 3), InlineData("room", 4), InlineData("room", 5), InlineData("first time in the room", 3), InlineData("first time in the room", 4)]
     public void Random_touches_get_a_response_within_five_seconds(string where, int seed)
     {
-        random = new(seed);
+        _random = new(seed);
         Enter(where);
-        lastResponseTime = Clock.Time;
+        _lastResponseTime = Clock.Time;
         for (double end = Clock.Time + PlayingTime; Clock.Time < end;) Touch();
     }
 
@@ -50,47 +50,47 @@ public sealed class RandomTouchTests : IDisposable
         if (where == "first visit")
         {
             Preferences.Set("Intro_WasShown", 1);
-            play.Begin();
-            play.AwaitView("LandingPage");
-            play.Tap("Play");
-            play.Arrive("SaltmereBay");
+            _play.Begin();
+            _play.AwaitView("LandingPage");
+            _play.Tap("Play");
+            _play.Arrive("SaltmereBay");
             // Wait until the flight over the town is over.
-            play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>() is { } mat && mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 25);
+            _play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>() is { } mat && mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 25);
             return;
         }
         if (where.EndsWith("room", StringComparison.Ordinal))
         {
-            play.Start();
+            _play.Start();
             CoreServices.Get<IFtuxService>()!.SetDollhouseFtuxCompleted(where == "room");
-            play.Tap("Play");
-            play.Arrive("SaltmereBay");
-            play.Travel("CrystalLumenhall");
+            _play.Tap("Play");
+            _play.Arrive("SaltmereBay");
+            _play.Travel("CrystalLumenhall");
             return;
         }
-        play.StartIn(where == "gathering" ? "NimbrelHeights" : "SaltmereBay");
+        _play.StartIn(where == "gathering" ? "NimbrelHeights" : "SaltmereBay");
         if (where == "new start") return;
-        play.Tap("Tansy");
-        play.StepUntil(static () => Character?.SceneObject is not null);
+        _play.Tap("Tansy");
+        _play.StepUntil(static () => Character?.SceneObject is not null);
         switch (where)
         {
             case "bubbles":
-                play.EnterBubbles();
+                _play.EnterBubbles();
                 break;
             case "gathering":
-                play.StepUntil(static () => Objects.FindActive<GatherNpcSpotHandler>().Length == 2, seconds: 15);
+                _play.StepUntil(static () => Objects.FindActive<GatherNpcSpotHandler>().Length == 2, seconds: 15);
                 var questGiver = Objects.FindActive<GatherNpcSpotHandler>().Single(static spot => spot.ThemeData.IsTimed).NPCSpot!.NpcReference!;
                 MoveTo(questGiver.Position + questGiver.Forward * 1.3f);
-                play.StepFor(6);
+                _play.StepFor(6);
                 break;
             default:
-                play.EnterFlightShow();
-                play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
-                play.StepFor(1);
+                _play.EnterFlightShow();
+                _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
+                _play.StepFor(1);
                 if (where == "choosing figures") return;
-                foreach (var token in (string[])["Upper1", "Upper3", "Upper4"]) play.Tap(token);
-                play.StepFor(0.6f);
-                play.Tap("Button");
-                play.StepUntil(static () => Objects.FindActive<TimerMeter>().Any(), seconds: 20);
+                foreach (var token in (string[])["Upper1", "Upper3", "Upper4"]) _play.Tap(token);
+                _play.StepFor(0.6f);
+                _play.Tap("Button");
+                _play.StepUntil(static () => Objects.FindActive<TimerMeter>().Any(), seconds: 20);
                 break;
         }
     }
@@ -98,7 +98,7 @@ public sealed class RandomTouchTests : IDisposable
     private void MoveTo(Vector3 position)
     {
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
-        play.Step(3);
+        _play.Step(3);
     }
 
     // ---- Touches ----
@@ -106,30 +106,30 @@ public sealed class RandomTouchTests : IDisposable
     private void Touch()
     {
         var point = FindAim();
-        switch (random.Next(4))
+        switch (_random.Next(4))
         {
             case 0:
                 Record("drags from", point);
-                play.Hand.Press(point);
+                _play.Hand.Press(point);
                 for (int i = 0; i < 12; i++)
                 {
-                    play.Hand.Move(point += new Vector2(random.Next(-25, 26), random.Next(-25, 26)));
+                    _play.Hand.Move(point += new Vector2(_random.Next(-25, 26), _random.Next(-25, 26)));
                     Wait(1 / 30f);
                 }
-                play.Hand.Lift();
+                _play.Hand.Lift();
                 break;
             case 1:
                 Record("taps twice at", point);
-                play.Hand.Tap(point);
+                _play.Hand.Tap(point);
                 Wait(0.15f);
-                play.Hand.Tap(point);
+                _play.Hand.Tap(point);
                 break;
             default:
                 Record("taps at", point);
-                play.Hand.Tap(point);
+                _play.Hand.Tap(point);
                 break;
         }
-        Wait(0.2f + random.NextSingle() * 0.6f);
+        Wait(0.2f + _random.NextSingle() * 0.6f);
     }
 
     /// <summary>Returns a point near an object that catches the eye.</summary>
@@ -141,16 +141,16 @@ public sealed class RandomTouchTests : IDisposable
             .. Find<FtuxDollhouseUIHintPointer>()
         ];
         var size = Display.Main.RenderingSize;
-        var middle = targets.Count > 0 && ScreenBounds.Of(targets[random.Next(targets.Count)]) is { } spot ? spot.Middle : size / 2;
-        return Vector2.Clamp(middle + new Vector2(random.NextSingle() * 2 - 1, random.NextSingle() * 2 - 1) * MaxAimError, Vector2.One, size - Vector2.One);
+        var middle = targets.Count > 0 && ScreenBounds.Of(targets[_random.Next(targets.Count)]) is { } spot ? spot.Middle : size / 2;
+        return Vector2.Clamp(middle + new Vector2(_random.NextSingle() * 2 - 1, _random.NextSingle() * 2 - 1) * MaxAimError, Vector2.One, size - Vector2.One);
 
         static IEnumerable<SceneObject> Find<T>() where T : Component => Objects.FindActive<T>().Select(static component => component.Object);
     }
 
     private void Record(string action, Vector2 point)
     {
-        recentTouches.Enqueue($"{Clock.Time:0.0} s: {action} {point:0}, {Kestry.TouchInput.TouchManager.Instance.FindFirst(point)?.Name}");
-        if (recentTouches.Count > 12) recentTouches.Dequeue();
+        _recentTouches.Enqueue($"{Clock.Time:0.0} s: {action} {point:0}, {Kestry.TouchInput.TouchManager.Instance.FindFirst(point)?.Name}");
+        if (_recentTouches.Count > 12) _recentTouches.Dequeue();
     }
 
     // ---- Responses ----
@@ -159,9 +159,9 @@ public sealed class RandomTouchTests : IDisposable
     {
         for (double end = Clock.Time + seconds; Clock.Time < end;)
         {
-            play.Step(delta: 1 / 30f);
-            if (HasResponse() || Game.IsCovered || FlowManager.Instance.IsBusy) lastResponseTime = Clock.Time;
-            if (Clock.Time - lastResponseTime > ResponseTimeout) Assert.Fail($"no response for {ResponseTimeout} s in view {FlowManager.Instance.CurrentView?.Name}:\n{string.Join('\n', recentTouches)}");
+            _play.Step(delta: 1 / 30f);
+            if (HasResponse() || Game.IsCovered || FlowManager.Instance.IsBusy) _lastResponseTime = Clock.Time;
+            if (Clock.Time - _lastResponseTime > ResponseTimeout) Assert.Fail($"no response for {ResponseTimeout} s in view {FlowManager.Instance.CurrentView?.Name}:\n{string.Join('\n', _recentTouches)}");
         }
     }
 
@@ -171,8 +171,8 @@ public sealed class RandomTouchTests : IDisposable
         // Checks only the sources of the audio manager: other sounds in the stage play without a touch. Music and
         // ambience are loops, and don't count.
         foreach (var source in AudioManager.Instance.Object.GetAll<AudioSource>())
-            if (!source.IsPlaying) playingSources.Remove(source);
-            else if (playingSources.Add(source) && !source.Loop) hasResponse = true;
+            if (!source.IsPlaying) _playingSources.Remove(source);
+            else if (_playingSources.Add(source) && !source.Loop) hasResponse = true;
         hasResponse |= HasChanged(Character?.SceneObject?.Transform, static character => character.VisualPosition);
         hasResponse |= HasChanged(Camera.Main?.Transform, static view => view.VisualPosition);             // the camera flies over the town, or follows the character
         hasResponse |= HasChanged(Objects.Find("Sheet(Clone)")?.Transform.FindBelow("Star"), static star => star.VisualPosition);
@@ -184,8 +184,8 @@ public sealed class RandomTouchTests : IDisposable
 
     private bool HasChanged(Transform? transform, Func<Transform, Vector3> getValue)
     {
-        if (transform is null || lastValues.TryGetValue(transform, out var before) && Vector3.Distance(getValue(transform), before) < 0.2f) return false;
-        lastValues[transform] = getValue(transform);
+        if (transform is null || _lastValues.TryGetValue(transform, out var before) && Vector3.Distance(getValue(transform), before) < 0.2f) return false;
+        _lastValues[transform] = getValue(transform);
         return true;
     }
 }

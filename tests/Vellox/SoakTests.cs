@@ -14,11 +14,11 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "2")]
 public sealed class SoakTests : IDisposable
 {
-    private readonly Queue<string> recentEvents = [];
+    private readonly Queue<string> _recentEvents = [];
     /// <summary>All stages that are still in memory, and when the player was first seen there.</summary>
-    private readonly ConditionalWeakTable<Stages.Stage, string> stagesInMemory = [];
-    private Random random = new(0);
-    private double playedSeconds;
+    private readonly ConditionalWeakTable<Stages.Stage, string> _stagesInMemory = [];
+    private Random _random = new(0);
+    private double _playedSeconds;
 
     public SoakTests() => DecodedCache.IsEnabled = false;            // as in the released game, since this test measures memory
     public void Dispose() => DecodedCache.IsEnabled = true;
@@ -26,13 +26,13 @@ public sealed class SoakTests : IDisposable
     [Theory, InlineData(1)]
     public void Ten_minutes_of_random_input_cause_no_errors_and_no_memory_leak(int seed)
     {
-        random = new(seed);
+        _random = new(seed);
         using var play = new Play();
         play.Start();
         long memoryBefore = 0;
         for (int minute = 0; minute < 10; minute++)
         {
-            for (double end = playedSeconds + 60; playedSeconds < end;) DoSomething(play);
+            for (double end = _playedSeconds + 60; _playedSeconds < end;) DoSomething(play);
             WalkSomewhere(play);
             TravelFromAnyView(play);
             if (minute == 4) memoryBefore = MeasureMemoryAtTheBeach(play); // most locations have been visited by now, and their caches are filled
@@ -70,14 +70,14 @@ public sealed class SoakTests : IDisposable
     }
 
     /// <summary>Returns the stages that the player has left, but that cannot be garbage-collected.</summary>
-    private string[] GetStagesLeftInMemory() => [.. stagesInMemory.Where(static entry => !ReferenceEquals(entry.Key, Game.ActiveStage)).Select(static entry => entry.Value)];
+    private string[] GetStagesLeftInMemory() => [.. _stagesInMemory.Where(static entry => !ReferenceEquals(entry.Key, Game.ActiveStage)).Select(static entry => entry.Value)];
 
-    private Vector2 GetRandomPoint() => Display.Main.RenderingSize * new Vector2(random.NextSingle(), random.NextSingle());
+    private Vector2 GetRandomPoint() => Display.Main.RenderingSize * new Vector2(_random.NextSingle(), _random.NextSingle());
 
     private void DoSomething(Play play)
     {
         var point = GetRandomPoint();
-        switch (random.Next(20))
+        switch (_random.Next(20))
         {
             case 0:
                 Record("Escape");
@@ -85,14 +85,14 @@ public sealed class SoakTests : IDisposable
                 break;
             case 1:
                 Record("switches to another app");
-                App.SetWindowState(isVisible: random.Next(2) == 0, isFocused: false);
+                App.SetWindowState(isVisible: _random.Next(2) == 0, isFocused: false);
                 Wait(play, 1);
                 App.SetWindowState(isVisible: true, isFocused: true);
                 break;
             case < 5:
                 Record($"holds at {point:0}");
                 play.Hand.Press(point);
-                Wait(play, random.NextSingle() * 3);
+                Wait(play, _random.NextSingle() * 3);
                 play.Hand.Lift();
                 break;
             default:
@@ -100,7 +100,7 @@ public sealed class SoakTests : IDisposable
                 play.Hand.Tap(point);
                 break;
         }
-        Wait(play, MathF.Pow(random.NextSingle(), 3) * 4);     // mostly short pauses
+        Wait(play, MathF.Pow(_random.NextSingle(), 3) * 4);    // mostly short pauses
     }
 
     /// <summary>Taps the ground until the player character has walked somewhere.</summary>
@@ -109,9 +109,9 @@ public sealed class SoakTests : IDisposable
     {
         if (Character is not { SceneObject.Transform: { } transform } character) return;
         var startPosition = transform.Position;
-        for (double end = playedSeconds + 60; ReferenceEquals(Character, character) && Vector3.Distance(transform.Position, startPosition) < 0.5f; Wait(play, 1))
+        for (double end = _playedSeconds + 60; ReferenceEquals(Character, character) && Vector3.Distance(transform.Position, startPosition) < 0.5f; Wait(play, 1))
         {
-            if (playedSeconds > end) Fail(play, DescribeSurroundings(character, transform));
+            if (_playedSeconds > end) Fail(play, DescribeSurroundings(character, transform));
             play.Hand.Tap(GetRandomPoint());
         }
     }
@@ -143,9 +143,9 @@ public sealed class SoakTests : IDisposable
         Record($"travels to {to}");
         // Pauses longer than the taps of a series: a button that has appeared under the finger ignores all further taps
         // of the same series.
-        for (double end = playedSeconds + 60; Game.ActiveStage is not { IsLoaded: true } stage || stage.Name != to || FlowManager.Instance.IsBusy; Wait(play, 0.7f))
+        for (double end = _playedSeconds + 60; Game.ActiveStage is not { IsLoaded: true } stage || stage.Name != to || FlowManager.Instance.IsBusy; Wait(play, 0.7f))
         {
-            if (playedSeconds > end) Fail(play, $"cannot travel from {from} to {to}, the view is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
+            if (_playedSeconds > end) Fail(play, $"cannot travel from {from} to {to}, the view is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
             if (FlowManager.Instance.IsBusy) continue;
             switch (FlowManager.Instance.CurrentView?.Name)
             {
@@ -166,10 +166,10 @@ public sealed class SoakTests : IDisposable
 
     private void Wait(Play play, float seconds)
     {
-        playedSeconds += seconds;
-        play.StepFor(seconds, random.Next(5) == 0 ? 0.1f : 1 / 30f);      // sometimes with a low frame rate
+        _playedSeconds += seconds;
+        play.StepFor(seconds, _random.Next(5) == 0 ? 0.1f : 1 / 30f);     // sometimes with a low frame rate
         if (play.LogErrors.Count > 0) Fail(play, play.LogErrors[0]);
-        if (Game.ActiveStage is { } stage) stagesInMemory.TryAdd(stage, $"{stage.Name} at {playedSeconds:0.0} s");
+        if (Game.ActiveStage is { } stage) _stagesInMemory.TryAdd(stage, $"{stage.Name} at {_playedSeconds:0.0} s");
         if (!App.HasQuit) return;
         Record("starts the game again");
         play.Restart();
@@ -178,13 +178,13 @@ public sealed class SoakTests : IDisposable
 
     private void Record(string message)
     {
-        recentEvents.Enqueue($"{playedSeconds:0.0} s: {message}");
-        if (recentEvents.Count > 30) recentEvents.Dequeue();
+        _recentEvents.Enqueue($"{_playedSeconds:0.0} s: {message}");
+        if (_recentEvents.Count > 30) _recentEvents.Dequeue();
     }
 
     private void Fail(Play play, string message)
     {
         play.ExpectErrors();                                 // otherwise the logged errors would be reported in addition to this message
-        Assert.Fail($"{message}\nEvents before that:\n{string.Join('\n', recentEvents)}");
+        Assert.Fail($"{message}\nEvents before that:\n{string.Join('\n', _recentEvents)}");
     }
 }

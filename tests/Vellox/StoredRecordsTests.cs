@@ -18,7 +18,7 @@ public sealed class StoredRecordsTests
 {
     private const string Guid = "0f8fad5b-d9cb-469f-a165-70867728950e", Asset = "0123456789abcdef0123456789abcdef";
 
-    private readonly MessagePackSerializer serializer = new();
+    private readonly MessagePackSerializer _serializer = new();
 
     static StoredRecordsTests() => Features.Register();
 
@@ -70,16 +70,16 @@ public sealed class StoredRecordsTests
     [Theory, MemberData(nameof(Records))]
     public void Records_are_written_as_the_expected_bytes_and_read_back(object record, string bytes)
     {
-        Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), record)));
-        Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));
+        Assert.Equal(bytes, Convert.ToHexString(_serializer.ToBytes(record.GetType(), record)));
+        Assert.Equal(bytes, Convert.ToHexString(_serializer.ToBytes(record.GetType(), _serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));
     }
 
     [Fact]
     public void Reading_an_older_record_keeps_the_default_values_of_newer_fields()
     {
-        var item = serializer.FromBytes<OrderedItemData>(serializer.ToBytes(new ItemData { ID = "a", Quantity = 3 }))!;
+        var item = _serializer.FromBytes<OrderedItemData>(_serializer.ToBytes(new ItemData { ID = "a", Quantity = 3 }))!;
         Assert.Equal(("a", 3, null, 0), (item.ID, item.Quantity, item.CollectionID, item.UnlockOrder));
-        var furniture = serializer.FromBytes<EditModePropData>(serializer.ToBytes(Proxy<ObjectProxyData>()))!;
+        var furniture = _serializer.FromBytes<EditModePropData>(_serializer.ToBytes(Proxy<ObjectProxyData>()))!;
         Assert.Equal((Guid, 0, null), (furniture.ID!.Value, furniture.OrientationIndex, furniture.PaintTextureAssetReference));
     }
 
@@ -90,7 +90,7 @@ public sealed class StoredRecordsTests
         Assert.Equal("rewardID", ErrorOf(Hex(0x81, 0xA9, "Threshold", 5)));
 
         string? ErrorOf(string bytes) =>
-            (Assert.ThrowsAny<Exception>(() => serializer.FromBytes<RewardTableEntry>(Convert.FromHexString(bytes))).GetBaseException() as ArgumentException)?.ParamName;
+            (Assert.ThrowsAny<Exception>(() => _serializer.FromBytes<RewardTableEntry>(Convert.FromHexString(bytes))).GetBaseException() as ArgumentException)?.ParamName;
     }
 
     [Fact]

@@ -24,7 +24,7 @@ internal sealed unsafe class DeviceInput
     /// Maps the library's keys to those of the engine. Each entry is a range of keys: the first one in the library, the
     /// first one in the engine, and their number.
     /// </summary>
-    private static readonly (SDL_Scancode Source, Key Target, int Count)[] keys =
+    private static readonly (SDL_Scancode Source, Key Target, int Count)[] s_keys =
     [
         (SDL_Scancode.SDL_SCANCODE_A, Key.A, 26), (SDL_Scancode.SDL_SCANCODE_0, Key.D0, 1), (SDL_Scancode.SDL_SCANCODE_1, Key.D1, 9), (SDL_Scancode.SDL_SCANCODE_F1, Key.F1, 12),
         (SDL_Scancode.SDL_SCANCODE_LEFT, Key.Left, 1), (SDL_Scancode.SDL_SCANCODE_RIGHT, Key.Right, 1), (SDL_Scancode.SDL_SCANCODE_UP, Key.Up, 1), (SDL_Scancode.SDL_SCANCODE_DOWN, Key.Down, 1),
@@ -35,28 +35,28 @@ internal sealed unsafe class DeviceInput
         (SDL_Scancode.SDL_SCANCODE_LALT, Key.Alt, 1), (SDL_Scancode.SDL_SCANCODE_RALT, Key.Alt, 1)
     ];
 
-    private readonly Window window;
-    private readonly Queue<(SDL_Event Event, string Text)> waiting = [];
-    private readonly HashSet<SDL_Scancode> heldKeys = [];
-    private readonly HashSet<(Kind, int)> changed = [];     // what was pressed or released in this frame
+    private readonly Window _window;
+    private readonly Queue<(SDL_Event Event, string Text)> _waiting = [];
+    private readonly HashSet<SDL_Scancode> _heldKeys = [];
+    private readonly HashSet<(Kind, int)> _changed = [];    // what was pressed or released in this frame
     /// <summary>The fingers on the screen, and the IDs of their touches in the engine.</summary>
-    private readonly Dictionary<(SDL_TouchID, SDL_FingerID), int> fingers = [];
+    private readonly Dictionary<(SDL_TouchID, SDL_FingerID), int> _fingers = [];
     /// <summary>
     /// Whether the keys belong to the input method, because it shows a text that it has not passed to the game yet.
     /// </summary>
-    private bool isComposing;
+    private bool _isComposing;
 
     public DeviceInput(Window window)
     {
-        this.window = window;
+        _window = window;
         window.InputReceived += Receive;
     }
 
     private void Receive(SDL_Event received)
     {
-        if (IsPress(received) && waiting.Count(static other => IsPress(other.Event)) >= MaxWaitingPresses) return;
+        if (IsPress(received) && _waiting.Count(static other => IsPress(other.Event)) >= MaxWaitingPresses) return;
         // The library soon releases the memory of a text, so read it now.
-        waiting.Enqueue((received, received.Type switch
+        _waiting.Enqueue((received, received.Type switch
         {
             SDL_EventType.SDL_EVENT_TEXT_INPUT => Marshal.PtrToStringUTF8((nint)received.text.text)!,
             SDL_EventType.SDL_EVENT_TEXT_EDITING => Marshal.PtrToStringUTF8((nint)received.edit.text)!,
@@ -70,11 +70,11 @@ internal sealed unsafe class DeviceInput
     /// <summary>Applies the events since the last frame. Call this before each frame.</summary>
     public void UpdateDevices()
     {
-        changed.Clear();
-        while (waiting.TryPeek(out var next) && Apply(next.Event, next.Text)) waiting.Dequeue();
+        _changed.Clear();
+        while (_waiting.TryPeek(out var next) && Apply(next.Event, next.Text)) _waiting.Dequeue();
         Input.Devices.Keys.Clear();
-        foreach (var held in heldKeys)
-            foreach (var (source, key, count) in keys)
+        foreach (var held in _heldKeys)
+            foreach (var (source, key, count) in s_keys)
                 if (held - source is >= 0 and var offset && offset < count) Input.Devices.Keys.Add(key + offset);
     }
 
@@ -85,14 +85,14 @@ internal sealed unsafe class DeviceInput
         switch (next.Type)
         {
             case SDL_EventType.SDL_EVENT_MOUSE_MOTION:
-                if (changed.Contains((Kind.Mouse, 0))) return false;
+                if (_changed.Contains((Kind.Mouse, 0))) return false;
                 devices.MousePosition = InImage(new(next.motion.x, next.motion.y));
                 if (!SDL_CursorVisible()) SDL_ShowCursor();
                 break;
             case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP:
                 int button = IndexOf(next.button.Button);
                 if (button < 0 || devices.MouseButtons[button] == next.button.down) break;
-                if (!changed.Add((Kind.Mouse, 0))) return false;
+                if (!_changed.Add((Kind.Mouse, 0))) return false;
                 devices.MouseButtons[button] = next.button.down;
                 devices.MousePosition = InImage(new(next.button.x, next.button.y));
                 break;
@@ -107,22 +107,22 @@ internal sealed unsafe class DeviceInput
             case SDL_EventType.SDL_EVENT_FINGER_CANCELED:
                 return ContinueTouch(next.tfinger);
             case SDL_EventType.SDL_EVENT_KEY_DOWN or SDL_EventType.SDL_EVENT_KEY_UP:
-                if (heldKeys.Contains(next.key.scancode) == next.key.down || next.key.down && isComposing) break;
-                if (!changed.Add((Kind.Key, (int)next.key.scancode))) return false;
-                if (next.key.down) heldKeys.Add(next.key.scancode);
-                else heldKeys.Remove(next.key.scancode);
+                if (_heldKeys.Contains(next.key.scancode) == next.key.down || next.key.down && _isComposing) break;
+                if (!_changed.Add((Kind.Key, (int)next.key.scancode))) return false;
+                if (next.key.down) _heldKeys.Add(next.key.scancode);
+                else _heldKeys.Remove(next.key.scancode);
                 if (next.key.down && devices.TextField is null) devices.Type(DigitOf((uint)next.key.key));
                 break;
             case SDL_EventType.SDL_EVENT_TEXT_EDITING:
-                isComposing = text.Length > 0;
+                _isComposing = text.Length > 0;
                 break;
             case SDL_EventType.SDL_EVENT_TEXT_INPUT:
                 devices.Type(text);
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST:
                 devices.ReleaseAll();
-                heldKeys.Clear();
-                fingers.Clear();
+                _heldKeys.Clear();
+                _fingers.Clear();
                 break;
         }
         return true;
@@ -153,9 +153,9 @@ internal sealed unsafe class DeviceInput
         // The library gives each touch a new number. The engine gets the lowest one that is free, so that what is
         // stored for a finger can be used again.
         int finger = 1;                                     // the mouse has the number 0
-        while (Input.Devices.Touches.ContainsKey(finger) || changed.Contains((Kind.Finger, finger))) finger++;
-        changed.Add((Kind.Finger, finger));
-        fingers[(next.touchID, next.fingerID)] = finger;
+        while (Input.Devices.Touches.ContainsKey(finger) || _changed.Contains((Kind.Finger, finger))) finger++;
+        _changed.Add((Kind.Finger, finger));
+        _fingers[(next.touchID, next.fingerID)] = finger;
         Input.Devices.Touches[finger] = InImage(next);
         SDL_HideCursor();                                   // it would stay where the finger was
     }
@@ -165,14 +165,14 @@ internal sealed unsafe class DeviceInput
     {
         var devices = Input.Devices;
         // Other touches were ignored, or cancelled when the window lost the focus.
-        if (!fingers.TryGetValue((next.touchID, next.fingerID), out int finger)) return true;
-        if (changed.Contains((Kind.Finger, finger))) return false;
+        if (!_fingers.TryGetValue((next.touchID, next.fingerID), out int finger)) return true;
+        if (_changed.Contains((Kind.Finger, finger))) return false;
         devices.Touches[finger] = InImage(next);
         if (next.type == SDL_EventType.SDL_EVENT_FINGER_MOTION) return true;
         if (next.type == SDL_EventType.SDL_EVENT_FINGER_UP) devices.EndTouch(finger);
         else devices.CancelTouch(finger);
-        changed.Add((Kind.Finger, finger));
-        fingers.Remove((next.touchID, next.fingerID));
+        _changed.Add((Kind.Finger, finger));
+        _fingers.Remove((next.touchID, next.fingerID));
         return true;
     }
 
@@ -182,11 +182,11 @@ internal sealed unsafe class DeviceInput
     /// </summary>
     private Vector2 InImage(Vector2 position)
     {
-        position *= window.PixelsPerPoint;
-        return new Vector2(position.X, window.Size.Y - position.Y) - window.Area.Position;
+        position *= _window.PixelsPerPoint;
+        return new Vector2(position.X, _window.Size.Y - position.Y) - _window.Area.Position;
     }
 
     /// <summary>The same for a touch, whose position is a fraction of the window's size.</summary>
     private Vector2 InImage(in SDL_TouchFingerEvent touch) =>
-        new Vector2(touch.x, 1 - touch.y) * window.Size - window.Area.Position;
+        new Vector2(touch.x, 1 - touch.y) * _window.Size - _window.Area.Position;
 }

@@ -28,20 +28,20 @@ internal sealed unsafe class BatchRenderer
     // its speed has one decimal place.
     private const double ShaderPeriod = 10 * Math.Tau;
 
-    private static readonly Material transparentMaterial = new(Shader.Flat);
-    private static readonly Vector4 Unclipped = new(-1e9f, -1e9f, 1e9f, 1e9f);
+    private static readonly Material s_transparentMaterial = new(Shader.Flat);
+    private static readonly Vector4 s_unclipped = new(-1e9f, -1e9f, 1e9f, 1e9f);
 
-    private readonly Mesh screenQuad = new()
+    private readonly Mesh _screenQuad = new()
     {
         Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)],
         Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)],
         Triangles = [0, 1, 2, 0, 2, 3]
     };
-    private readonly InstanceBuffer singleInstance = new();
+    private readonly InstanceBuffer _singleInstance = new();
 
-    private readonly NearestLights lamps = new();
-    private (uint Source, uint Destination, bool WritesColor) blendState;
-    private bool isGrainReady;
+    private readonly NearestLights _lamps = new();
+    private (uint Source, uint Destination, bool WritesColor) _blendState;
+    private bool _isGrainReady;
 
     private ShaderPrograms Programs { get; } = new();
 
@@ -51,7 +51,7 @@ internal sealed unsafe class BatchRenderer
     public int Triangles { get; private set; }
 
     public BatchRenderer() =>
-        singleInstance.Load([new() { X = Vector4.UnitX, Y = Vector4.UnitY, Z = Vector4.UnitZ, Tint = Vector4.One }]);
+        _singleInstance.Load([new() { X = Vector4.UnitX, Y = Vector4.UnitY, Z = Vector4.UnitZ, Tint = Vector4.One }]);
 
     private GpuProgram Depth => Programs.Of(ProgramSource.Depth);
     private GpuProgram FadingDepth => Programs.Of(ProgramSource.FadingDepth);
@@ -65,8 +65,8 @@ internal sealed unsafe class BatchRenderer
         get
         {
             field ??= Resources.Load<Texture>("Textures/Grain");
-            if (isGrainReady || field is null) return field;
-            isGrainReady = true;
+            if (_isGrainReady || field is null) return field;
+            _isGrainReady = true;
             field.Wrap = TextureWrap.Repeat;
             GpuTexture.UseFastFilter(field);
             return field;
@@ -76,7 +76,7 @@ internal sealed unsafe class BatchRenderer
     public void BeginFrame()
     {
         Draws = Triangles = 0;
-        blendState = default;
+        _blendState = default;
     }
 
     /// <summary>Compiles one of the shader programs that a stage may need at this quality.</summary>
@@ -84,7 +84,7 @@ internal sealed unsafe class BatchRenderer
     public bool CompileNext(in QualityLevel quality)
     {
         Programs.ShadingQuality = quality.Shading;
-        Programs.HasLamps = lamps.Choose(default);
+        Programs.HasLamps = _lamps.Choose(default);
         return CompileShadows()
             || quality.HasPostProcessing && CompilePostProcessing()
             || quality.WoolShells > 0 && CompileWool()
@@ -110,7 +110,7 @@ internal sealed unsafe class BatchRenderer
     public void Draw(VisibleSet view, in DrawSettings settings)
     {
         Gl.Enable(Gl.DepthTest);
-        Programs.HasLamps = lamps.Choose(settings.Eye);
+        Programs.HasLamps = _lamps.Choose(settings.Eye);
         GpuProgram? current = null;
         Material? appliedMaterial = null;
         bool hasWool = false;
@@ -152,7 +152,7 @@ internal sealed unsafe class BatchRenderer
             }
             if (program["clip"] >= 0)
             {
-                var area = renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : Unclipped;
+                var area = renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : s_unclipped;
                 GpuProgram.Set(program["clip"], area);
             }
             Cull(material, batch.IsMirrored);
@@ -233,7 +233,7 @@ internal sealed unsafe class BatchRenderer
             GpuProgram.Set(program["vignette"], profile?.Vignette ?? 1);
             GpuProgram.Set(program["saturation"], profile?.Saturation ?? 1);
             GpuProgram.Set(program["texture0"], 0);
-            GpuMesh.Of(screenQuad).Draw(0, singleInstance.Id, 0, 1);
+            GpuMesh.Of(_screenQuad).Draw(0, _singleInstance.Id, 0, 1);
             Draws++;
         }
     }
@@ -249,13 +249,13 @@ internal sealed unsafe class BatchRenderer
         program.Use();
         program.PreparedFor = 0;                            // so that the next Draw sends the camera's matrix again
         GpuProgram.Set(program["viewProjection"], transform);
-        GpuProgram.Set(program["clip"], Unclipped);
+        GpuProgram.Set(program["clip"], s_unclipped);
         program.ApplyMaterial(material, null, null);
         Gpu.Bind(GpuProgram.MainSlot, texture);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFaces);
         SetBlending(material);
-        GpuMesh.Of(screenQuad).Draw(0, singleInstance.Id, 0, 1);
+        GpuMesh.Of(_screenQuad).Draw(0, _singleInstance.Id, 0, 1);
         Draws++;
     }
 
@@ -299,7 +299,7 @@ internal sealed unsafe class BatchRenderer
                     program = isTextured ? TexturedWool : Wool;
                     program.Use();
                     SetUniforms(program, view, settings);
-                    SetBlending(transparentMaterial);
+                    SetBlending(s_transparentMaterial);
                 }
                 GpuProgram.Set(program["fuzz"], shell / (float)settings.WoolShells);
                 program.ApplyMaterial(batch.Material, batch.Renderer.Block, null);
@@ -330,8 +330,8 @@ internal sealed unsafe class BatchRenderer
         else Gl.Disable(Gl.Blend);
 
         var state = BlendStateOf(material, isFaded);
-        if (state == blendState) return;
-        blendState = state;
+        if (state == _blendState) return;
+        _blendState = state;
         byte mask = (byte)(state.WritesColor ? 1 : 0);
         Gl.ColorMask(mask, mask, mask, mask);
         // Alpha is blended separately. Otherwise, the image would be transparent where a transparent object is in front
@@ -402,8 +402,8 @@ internal sealed unsafe class BatchRenderer
         GpuProgram.Set(program["sunColour"], settings.Light.Sun);
         GpuProgram.Set(program["skyColour"], settings.Light.Sky);
         GpuProgram.Set(program["groundColour"], settings.Light.Ground);
-        GpuProgram.Set(program["lampPlaces"], lamps.Positions);
-        GpuProgram.Set(program["lampColours"], lamps.Colors);
+        GpuProgram.Set(program["lampPlaces"], _lamps.Positions);
+        GpuProgram.Set(program["lampColours"], _lamps.Colors);
         GpuProgram.Set(program["hazeColour"], settings.Light.Haze);
         GpuProgram.Set(program["hazeRange"], settings.Light.HazeRange);
         // Without shadows, a matrix of zeros makes all positions read the middle of a white texture, so they are lit.

@@ -33,30 +33,30 @@ internal sealed class DynamicResolution
     /// </summary>
     private const float UsefulFactor = 0.9f;
 
-    private static readonly float[] scales = [1, 0.85f, 0.72f, 0.61f, 0.55f];
+    private static readonly float[] s_scales = [1, 0.85f, 0.72f, 0.61f, 0.55f];
 
     /// <summary>One for each resolution, so that the image is soon sharp again after a short disturbance.</summary>
-    private readonly float[] delays = [.. scales.Select(static _ => MinDelay)];
-    private int step, frames, lateFrames;
-    private float checkedTime, settlingTime = SettlingTime, timeOnSchedule;
-    private float frameTimes;                               // their sum since the last check
-    private float fullFrameTime;                            // their average when the full resolution was last lowered
-    private float uselessTime;
+    private readonly float[] _delays = [.. s_scales.Select(static _ => MinDelay)];
+    private int _step, _frames, _lateFrames;
+    private float _checkedTime, _settlingTime = SettlingTime, _timeOnSchedule;
+    private float _frameTimes;                              // their sum since the last check
+    private float _fullFrameTime;                           // their average when the full resolution was last lowered
+    private float _uselessTime;
     /// <summary>Whether a lower resolution didn't make frames faster.</summary>
     /// <remarks>False again when frames are on time, or take longer than before.</remarks>
-    private bool isUseless;
+    private bool _isUseless;
     /// <summary>Seconds until the last increase of the resolution counts as successful.</summary>
     /// <remarks>0 if it already does, or if it has failed.</remarks>
-    private float trialTime;
+    private float _trialTime;
 
     /// <summary>Resolution of stages, as a fraction of the screen's.</summary>
-    public float Scale => scales[step];
+    public float Scale => s_scales[_step];
 
     /// <summary>Call this when another stage appears.</summary>
     /// <remarks>Its first frames have no influence on the resolution, because they take longer.</remarks>
     public void BeginStage()
     {
-        settlingTime = SettlingTime;
+        _settlingTime = SettlingTime;
         BeginCheck();
     }
 
@@ -65,52 +65,52 @@ internal sealed class DynamicResolution
     public void AddFrame(float seconds, float planned)
     {
         float counted = Math.Min(seconds, MaxFrameTime);
-        if (trialTime > 0 && (trialTime -= counted) <= 0) delays[step] = MinDelay;
-        if (settlingTime > 0)
+        if (_trialTime > 0 && (_trialTime -= counted) <= 0) _delays[_step] = MinDelay;
+        if (_settlingTime > 0)
         {
-            settlingTime -= counted;
+            _settlingTime -= counted;
             return;
         }
-        frames++;
-        frameTimes += seconds;
-        if (seconds > planned * Tolerance) lateFrames++;
-        if ((checkedTime += counted) < CheckInterval) return;
-        float latePart = (float)lateFrames / frames;
-        timeOnSchedule = latePart < FewLate ? timeOnSchedule + checkedTime : 0;
+        _frames++;
+        _frameTimes += seconds;
+        if (seconds > planned * Tolerance) _lateFrames++;
+        if ((_checkedTime += counted) < CheckInterval) return;
+        float latePart = (float)_lateFrames / _frames;
+        _timeOnSchedule = latePart < FewLate ? _timeOnSchedule + _checkedTime : 0;
         if (latePart > ManyLate) Lower();
-        else if (timeOnSchedule >= delays[Math.Max(0, step - 1)]) Raise();
+        else if (_timeOnSchedule >= _delays[Math.Max(0, _step - 1)]) Raise();
         BeginCheck();
     }
 
     private void Lower()
     {
-        float frameTime = frameTimes / frames;
-        if (step == 0)
+        float frameTime = _frameTimes / _frames;
+        if (_step == 0)
         {
-            if (isUseless && frameTime * UsefulFactor < fullFrameTime) return;
-            (isUseless, fullFrameTime, uselessTime) = (false, frameTime, 0);
+            if (_isUseless && frameTime * UsefulFactor < _fullFrameTime) return;
+            (_isUseless, _fullFrameTime, _uselessTime) = (false, frameTime, 0);
         }
-        if (step == scales.Length - 1)
+        if (_step == s_scales.Length - 1)
         {
-            uselessTime = frameTime > fullFrameTime * UsefulFactor ? uselessTime + checkedTime : 0;
-            if (uselessTime < MaxUselessTime) return;
-            step = 0;
-            isUseless = true;
+            _uselessTime = frameTime > _fullFrameTime * UsefulFactor ? _uselessTime + _checkedTime : 0;
+            if (_uselessTime < MaxUselessTime) return;
+            _step = 0;
+            _isUseless = true;
             return;
         }
-        if (trialTime > 0) delays[step] *= DelayFactor;     // so that it doesn't keep changing between two resolutions
-        trialTime = 0;
-        step++;
+        if (_trialTime > 0) _delays[_step] *= DelayFactor;  // so that it doesn't keep changing between two resolutions
+        _trialTime = 0;
+        _step++;
     }
 
     private void Raise()
     {
-        timeOnSchedule = 0;
-        isUseless = false;
-        if (step == 0) return;
-        step--;
-        trialTime = TrialTime;
+        _timeOnSchedule = 0;
+        _isUseless = false;
+        if (_step == 0) return;
+        _step--;
+        _trialTime = TrialTime;
     }
 
-    private void BeginCheck() => (frames, lateFrames, checkedTime, frameTimes) = (0, 0, 0, 0);
+    private void BeginCheck() => (_frames, _lateFrames, _checkedTime, _frameTimes) = (0, 0, 0, 0);
 }

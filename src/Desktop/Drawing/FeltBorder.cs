@@ -6,30 +6,30 @@ internal sealed class FeltBorder
 {
     private const int StitchDistance = 9, StitchWidth = 3, StitchLength = 15, StitchGap = 10;       // pixels
 
-    private static readonly Color32 felt = new(0x7C, 0x4A, 0x6B, 255), thread = new(0xF7, 0xEB, 0xD3, 255);
+    private static readonly Color32 s_felt = new(0x7C, 0x4A, 0x6B, 255), s_thread = new(0xF7, 0xEB, 0xD3, 255);
 
-    private Texture? texture;
-    private Rect lastArea;
+    private Texture? _texture;
+    private Rect _lastArea;
 
     public Texture Around(Rect area, Vector2 window)
     {
         var (width, height) = ((int)window.X, (int)window.Y);
-        if (texture is { IsGone: false } && (texture.Width, texture.Height) == (width, height) && area == lastArea)
-            return texture;
-        lastArea = area;
-        Objects.DestroyNow(texture);
-        texture = new Texture(width, height);
-        var grainTexture = Resources.Load<Texture>("Textures/Grain") ?? texture;
-        var pixels = texture.Pixels;
+        if (_texture is { IsGone: false } && (_texture.Width, _texture.Height) == (width, height) && area == _lastArea)
+            return _texture;
+        _lastArea = area;
+        Objects.DestroyNow(_texture);
+        _texture = new Texture(width, height);
+        var grainTexture = Resources.Load<Texture>("Textures/Grain") ?? _texture;
+        var pixels = _texture.Pixels;
         var grainPixels = grainTexture.ReadOnlyPixels;
         for (int y = 0; y < height; y++)
             for (int x = 0; x < width; x++)
             {
                 if (area.Contains(new(x, y))) continue;
                 int distance = (int)Math.Max(Math.Max(area.X - x, x - area.XMax), Math.Max(area.Y - y, y - area.YMax)), edgePosition = area.X > 0 ? y : x;
-                var color = distance is >= StitchDistance and < StitchDistance + StitchWidth && edgePosition % (StitchLength + StitchGap) < StitchLength ? thread : felt;
+                var color = distance is >= StitchDistance and < StitchDistance + StitchWidth && edgePosition % (StitchLength + StitchGap) < StitchLength ? s_thread : s_felt;
                 pixels[y * width + x] = Color.Lerp(color, Color.Black, 0.3f - 0.3f * grainPixels[y % grainTexture.Height * grainTexture.Width + x % grainTexture.Width].R / 255f);
             }
-        return texture;
+        return _texture;
     }
 }

@@ -5,12 +5,12 @@ internal sealed class NearestLights
 {
     private const int MaxLights = 4;                        // size of the arrays in the shader
 
-    private readonly Light?[] nearest = new Light?[MaxLights];
-    private readonly Vector4[] positions = new Vector4[MaxLights], colors = new Vector4[MaxLights];
+    private readonly Light?[] _nearest = new Light?[MaxLights];
+    private readonly Vector4[] _positions = new Vector4[MaxLights], _colors = new Vector4[MaxLights];
 
     /// <summary>X, Y and Z are the position of a light, and W is the inverse square of its range.</summary>
-    public ReadOnlySpan<Vector4> Positions => positions;
-    public ReadOnlySpan<Vector4> Colors => colors;
+    public ReadOnlySpan<Vector4> Positions => _positions;
+    public ReadOnlySpan<Vector4> Colors => _colors;
 
     /// <returns>Whether there are any lights.</returns>
     public bool Choose(Vector3 eye)
@@ -20,18 +20,18 @@ internal sealed class NearestLights
         {
             var light = Light.All[i];
             int index = count;
-            while (index > 0 && Distance(light) < Distance(nearest[index - 1]!)) index--;
+            while (index > 0 && Distance(light) < Distance(_nearest[index - 1]!)) index--;
             if (index >= limit) continue;
             if (count < limit) count++;
-            for (int moved = count - 1; moved > index; moved--) nearest[moved] = nearest[moved - 1];
-            nearest[index] = light;
+            for (int moved = count - 1; moved > index; moved--) _nearest[moved] = _nearest[moved - 1];
+            _nearest[index] = light;
         }
         for (int i = 0; i < MaxLights; i++)
         {
-            if (i >= count) nearest[i] = null;
-            var light = nearest[i];
-            positions[i] = light is null ? default : new(light.Transform.VisualPosition, 1 / Math.Max(0.01f, light.Range * light.Range));
-            colors[i] = light is null ? default : new(Daylight.Linear(light.Color) * light.Intensity, 0);
+            if (i >= count) _nearest[i] = null;
+            var light = _nearest[i];
+            _positions[i] = light is null ? default : new(light.Transform.VisualPosition, 1 / Math.Max(0.01f, light.Range * light.Range));
+            _colors[i] = light is null ? default : new(Daylight.Linear(light.Color) * light.Intensity, 0);
         }
         return count > 0;
 

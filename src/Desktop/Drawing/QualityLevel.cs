@@ -30,12 +30,12 @@ internal readonly record struct QualityLevel(
     bool HasPostProcessing,
     float MinSize)
 {
-    private static readonly QualityLevel[] levels =
+    private static readonly QualityLevel[] s_levels =
     [
         new(ShadingQuality.Low, WoolShells: 0, ShadowSize: 1024, ShadowInterval: 2, HasPostProcessing: false, MinSize: 0.01f),
         new(ShadingQuality.Medium, WoolShells: 0, ShadowSize: 1024, ShadowInterval: 1, HasPostProcessing: false, MinSize: 0.004f),
         new(ShadingQuality.High, WoolShells: 2, ShadowSize: 1536, ShadowInterval: 1, HasPostProcessing: true, MinSize: 0.002f)
     ];
 
-    public static QualityLevel Of(int level) => levels[level];
+    public static QualityLevel Of(int level) => s_levels[level];
 }

@@ -11,28 +11,28 @@ internal sealed unsafe class ScreenPainter : Painter
     // and are drawn with fewer triangles. With more pixels, they look larger, so this begins farther away.
     private const float LowDetailHalfHeight = 3.6f, LowDetailPixels = 720;
 
-    private static readonly Material copyMaterial = CreateCopyMaterial();
+    private static readonly Material s_copyMaterial = CreateCopyMaterial();
 
-    private readonly BatchRenderer batchRenderer = new();
-    private readonly Shadows shadows = new();
-    private readonly VisibleSet visibleSet = new();
-    private readonly List<string> captures = [];
+    private readonly BatchRenderer _batchRenderer = new();
+    private readonly Shadows _shadows = new();
+    private readonly VisibleSet _visibleSet = new();
+    private readonly List<string> _captures = [];
     /// <summary>Requested by <see cref="DrawCopies"/>. Unused entries keep their buffers for later.</summary>
-    private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Instances, int Count)> copies = [];
+    private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Instances, int Count)> _copies = [];
 
-    private readonly FeltBorder border = new();
-    private DynamicResolution dynamicResolution = new();
-    // The lighting of the stage in the last frame, and of the stage whose frame times dynamicResolution is measuring.
+    private readonly FeltBorder _border = new();
+    private DynamicResolution _dynamicResolution = new();
+    // The lighting of the stage in the last frame, and of the stage whose frame times _dynamicResolution is measuring.
     // Null without a stage.
-    private SceneLighting? drawnStage, measuredStage;
-    private GpuTarget? screen, stageTarget;
-    private RenderTexture? filterSource, filterResult;
-    private bool isFilterResultSet, isWhole;
-    private Instance[] instances = [];
-    private int copyCount, copyFrame;                       // number of copies to draw, and the frame that they are for
+    private SceneLighting? _drawnStage, _measuredStage;
+    private GpuTarget? _screen, _stageTarget;
+    private RenderTexture? _filterSource, _filterResult;
+    private bool _isFilterResultSet, _isWhole;
+    private Instance[] _instances = [];
+    private int _copyCount, _copyFrame;                     // number of copies to draw, and the frame that they are for
 
-    public int Draws => batchRenderer.Draws;
-    public int Triangles => batchRenderer.Triangles;
+    public int Draws => _batchRenderer.Draws;
+    public int Triangles => _batchRenderer.Triangles;
 
     /// <summary>
     /// True if the screen still shows the last image. False if the image has to be drawn in another size, or if code
@@ -43,7 +43,7 @@ internal sealed unsafe class ScreenPainter : Painter
         get
         {
             var size = Display.Main.RenderingSize;
-            return isWhole && screen!.Width == (int)size.X && screen.Height == (int)size.Y;
+            return _isWhole && _screen!.Width == (int)size.X && _screen.Height == (int)size.Y;
         }
     }
 
@@ -69,10 +69,10 @@ internal sealed unsafe class ScreenPainter : Painter
     public void Draw()
     {
         Gpu.BeginFrame();
-        batchRenderer.BeginFrame();
-        batchRenderer.ShadingQuality = QualityLevel.Of(Quality.Level).Shading;
+        _batchRenderer.BeginFrame();
+        _batchRenderer.ShadingQuality = QualityLevel.Of(Quality.Level).Shading;
         DiscardOldCopies();
-        drawnStage = null;
+        _drawnStage = null;
         if (Camera.All.Count > 0)                           // without a camera, the last image stays
         {
             Screen.Begin();
@@ -82,9 +82,9 @@ internal sealed unsafe class ScreenPainter : Painter
         for (int i = 0; i < Camera.All.Count; i++)
             if (Camera.All[i] is { TargetDisplay: 0 } camera) Draw(camera);
         DrawOverlays();
-        foreach (var file in captures) Save(file);
-        captures.Clear();
-        isWhole = screen is not null;
+        foreach (var file in _captures) Save(file);
+        _captures.Clear();
+        _isWhole = _screen is not null;
     }
 
     /// <summary>
@@ -95,9 +95,9 @@ internal sealed unsafe class ScreenPainter : Painter
     /// <param name="planned">Seconds between two drawn frames when all frames are on time.</param>
     public void AddFrameTime(float seconds, float planned)
     {
-        if (drawnStage != measuredStage) dynamicResolution.BeginStage();
-        measuredStage = drawnStage;
-        if (drawnStage is not null) dynamicResolution.AddFrame(seconds, planned);
+        if (_drawnStage != _measuredStage) _dynamicResolution.BeginStage();
+        _measuredStage = _drawnStage;
+        if (_drawnStage is not null) _dynamicResolution.AddFrame(seconds, planned);
     }
 
     /// <summary>Whether the first camera clears the whole screen itself.</summary>
@@ -124,7 +124,7 @@ internal sealed unsafe class ScreenPainter : Painter
         {
             Gl.BindFramebuffer(Gl.Framebuffer, 0);
             Gl.Viewport(0, 0, (int)window.X, (int)window.Y);
-            Fill(GpuTexture.Get(border.Around(area, window)), copyMaterial);
+            Fill(GpuTexture.Get(_border.Around(area, window)), s_copyMaterial);
         }
         Gpu.CopyToWindow(Screen, (int)area.X, (int)area.Y);
     }
@@ -135,10 +135,10 @@ internal sealed unsafe class ScreenPainter : Painter
         {
             int width = (int)Display.Main.RenderingSize.X;
             int height = (int)Display.Main.RenderingSize.Y;
-            if (screen?.Width == width && screen.Height == height) return screen;
-            screen?.Dispose();
-            dynamicResolution = new();                      // measures again, because the number of pixels has changed
-            return screen = new GpuTarget(width, height);
+            if (_screen?.Width == width && _screen.Height == height) return _screen;
+            _screen?.Dispose();
+            _dynamicResolution = new();                     // measures again, because the number of pixels has changed
+            return _screen = new GpuTarget(width, height);
         }
     }
 
@@ -147,7 +147,7 @@ internal sealed unsafe class ScreenPainter : Painter
     public override void Render(Camera camera)
     {
         Gpu.BeginFrame();
-        isWhole = false;
+        _isWhole = false;
         Draw(camera);
     }
 
@@ -160,7 +160,7 @@ internal sealed unsafe class ScreenPainter : Painter
         var (position, direction) = (camera.Eye, camera.ViewDirection);
         var viewProjection = ViewProjection(camera);
 
-        float resolution = dynamicResolution.Scale;
+        float resolution = _dynamicResolution.Scale;
         // Post-processing and a lower resolution need a target of their own. Copying it to the screen is only possible
         // if the camera clears the area anyway, because the copy replaces what earlier cameras have drawn there.
         bool needsOwnTarget = lighting is not null && (quality.HasPostProcessing || resolution < 1);
@@ -173,11 +173,11 @@ internal sealed unsafe class ScreenPainter : Painter
         var sight = lighting is null ? null : camera.Get<KeepInSight>();
         if (lighting is not null)
         {
-            shadows.Draw(
-                batchRenderer, camera, viewProjection, lighting, quality.ShadowSize, quality.ShadowInterval, sight);
-            GpuStats.CountCasters(shadows.Casters);
+            _shadows.Draw(
+                _batchRenderer, camera, viewProjection, lighting, quality.ShadowSize, quality.ShadowInterval, sight);
+            GpuStats.CountCasters(_shadows.Casters);
         }
-        visibleSet.Gather(
+        _visibleSet.Gather(
             RenderPass.Visible,
             viewProjection,
             position,
@@ -188,7 +188,7 @@ internal sealed unsafe class ScreenPainter : Painter
             minSize: camera.Orthographic ? 0 : quality.MinSize,
             sight: sight);
 
-        drawnStage = lighting ?? drawnStage;
+        _drawnStage = lighting ?? _drawnStage;
         if (hasOwnTarget) BeginStage((int)(area.Width * resolution), (int)(area.Height * resolution));
         else Begin(target, area);
         Clear(camera, lighting, hasOwnTarget ? null : area);
@@ -203,30 +203,30 @@ internal sealed unsafe class ScreenPainter : Painter
             camera.Transform.DirectionToWorld(Vector3.UnitY),
             pixel,
             new Daylight(lighting),
-            lighting is null ? null : shadows,
+            lighting is null ? null : _shadows,
             quality.WoolShells,
             lowDetailDistance,
             sight);
-        batchRenderer.Draw(visibleSet, settings);
+        _batchRenderer.Draw(_visibleSet, settings);
         if (camera.CullingMask.Has(0)) DrawRequestedCopies(settings);
-        visibleSet.Clear();
+        _visibleSet.Clear();
         if (hasOwnTarget)
         {
             Begin(target, area);
             if (quality.HasPostProcessing)
-                batchRenderer.Finish(stageTarget!, area, lighting!.Miniature, PostVolume.For(camera));
+                _batchRenderer.Finish(_stageTarget!, area, lighting!.Miniature, PostVolume.For(camera));
             else
-                Fill(stageTarget!.Color, copyMaterial);
+                Fill(_stageTarget!.Color, s_copyMaterial);
         }
         Filter(camera, target, area);
     }
 
     private void DrawRequestedCopies(in DrawSettings settings)
     {
-        for (int i = 0; i < copyCount; i++)
+        for (int i = 0; i < _copyCount; i++)
         {
-            var (mesh, material, copyInstances, count) = copies[i];
-            batchRenderer.DrawCopies(mesh, material, copyInstances, count, visibleSet, settings);
+            var (mesh, material, copyInstances, count) = _copies[i];
+            _batchRenderer.DrawCopies(mesh, material, copyInstances, count, _visibleSet, settings);
         }
     }
 
@@ -256,12 +256,12 @@ internal sealed unsafe class ScreenPainter : Painter
 
     private void BeginStage(int width, int height)
     {
-        if (stageTarget?.Width != width || stageTarget.Height != height)
+        if (_stageTarget?.Width != width || _stageTarget.Height != height)
         {
-            stageTarget?.Dispose();
-            stageTarget = new GpuTarget(width, height);
+            _stageTarget?.Dispose();
+            _stageTarget = new GpuTarget(width, height);
         }
-        stageTarget.Begin();
+        _stageTarget.Begin();
     }
 
     private static void Begin(GpuTarget target, Rect area)
@@ -291,13 +291,13 @@ internal sealed unsafe class ScreenPainter : Painter
         var size = Display.Main.RenderingSize;
         const float depth = 1e4f;
         var viewProjection = new Matrix4x4(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 1 / depth, 0, -1, -1, 0, 1);
-        visibleSet.Gather(
+        _visibleSet.Gather(
             RenderPass.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isOrthographic: true);
-        if (visibleSet.Batches.Length == 0) return;
+        if (_visibleSet.Batches.Length == 0) return;
         Screen.Begin();
         GpuTarget.ClearDepth();
         var eye = new Vector3(0, 0, -OrthographicDistance);
-        batchRenderer.Draw(visibleSet, new DrawSettings(
+        _batchRenderer.Draw(_visibleSet, new DrawSettings(
             viewProjection,
             eye,
             Vector3.UnitX,
@@ -307,7 +307,7 @@ internal sealed unsafe class ScreenPainter : Painter
             null,
             WoolShells: 0,
             LowDetailDistance: float.PositiveInfinity));
-        visibleSet.Clear();
+        _visibleSet.Clear();
     }
 
     // ---- Filters ----
@@ -319,25 +319,25 @@ internal sealed unsafe class ScreenPainter : Painter
         {
             if (components[i] is not ICameraFilter filter || !components[i].IsActiveAndEnabled) continue;
             var (width, height) = ((int)area.Width, (int)area.Height);
-            if (filterSource?.Width != width || filterSource.Height != height)
+            if (_filterSource?.Width != width || _filterSource.Height != height)
             {
-                Objects.DestroyNow(filterSource);
-                Objects.DestroyNow(filterResult);
-                (filterSource, filterResult) = (new(width, height, 0), new(width, height, 0));
+                Objects.DestroyNow(_filterSource);
+                Objects.DestroyNow(_filterResult);
+                (_filterSource, _filterResult) = (new(width, height, 0), new(width, height, 0));
             }
-            CopyPart(target, area, filterSource);
-            isFilterResultSet = false;
+            CopyPart(target, area, _filterSource);
+            _isFilterResultSet = false;
             try
             {
-                filter.OnRendered(filterSource, filterResult!);
+                filter.OnRendered(_filterSource, _filterResult!);
             }
             catch (Exception e)
             {
                 Log.Exception(e, components[i]);
             }
-            if (!isFilterResultSet) continue;
+            if (!_isFilterResultSet) continue;
             Begin(target, area);
-            Fill(GpuTexture.Get(filterResult), copyMaterial);
+            Fill(GpuTexture.Get(_filterResult), s_copyMaterial);
         }
     }
 
@@ -348,10 +348,10 @@ internal sealed unsafe class ScreenPainter : Painter
         var scale = new Vector2(from.Width, from.Height) / area.Size;
         var middle = (new Vector2(from.Width, from.Height) / 2 - area.Center) / area.Size * 2;
         var transform = new Matrix4x4(scale.X, 0, 0, 0, 0, scale.Y, 0, 0, 0, 0, 1, 0, middle.X, middle.Y, 0, 1);
-        batchRenderer.Fill(from.Color, copyMaterial, transform);
+        _batchRenderer.Fill(from.Color, s_copyMaterial, transform);
     }
 
-    private void Fill(uint texture, Material material) => batchRenderer.Fill(texture, material, Matrix4x4.Identity);
+    private void Fill(uint texture, Material material) => _batchRenderer.Fill(texture, material, Matrix4x4.Identity);
 
     // ---- Drawing outside the regular order of a frame ----
 
@@ -359,45 +359,45 @@ internal sealed unsafe class ScreenPainter : Painter
     public override bool PrepareNext()
     {
         bool isCompiled = false;
-        Guard.Run(() => isCompiled = batchRenderer.CompileNext(QualityLevel.Of(Quality.Level)), this);
+        Guard.Run(() => isCompiled = _batchRenderer.CompileNext(QualityLevel.Of(Quality.Level)), this);
         return isCompiled;
     }
 
     public override void DrawCopies(Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations)
     {
         if (positions.Count == 0) return;
-        if (instances.Length < positions.Count) instances = new Instance[positions.Count * 3 / 2];
+        if (_instances.Length < positions.Count) _instances = new Instance[positions.Count * 3 / 2];
         for (int i = 0; i < positions.Count; i++)
         {
             var transform = Matrix4x4.CreateFromQuaternion(rotations[i]);
             transform.Translation = positions[i];
-            instances[i].Set(transform, Color.White);
+            _instances[i].Set(transform, Color.White);
         }
         DiscardOldCopies();
-        if (copyCount == copies.Count) copies.Add(default);
-        var buffer = copies[copyCount].Instances ?? new();
-        buffer.Load(instances.AsSpan(0, positions.Count));
-        copies[copyCount++] = (mesh, material, buffer, positions.Count);
+        if (_copyCount == _copies.Count) _copies.Add(default);
+        var buffer = _copies[_copyCount].Instances ?? new();
+        buffer.Load(_instances.AsSpan(0, positions.Count));
+        _copies[_copyCount++] = (mesh, material, buffer, positions.Count);
     }
 
     private void DiscardOldCopies()
     {
-        if (copyFrame != FrameLoop.FrameCount) (copyCount, copyFrame) = (0, FrameLoop.FrameCount);
+        if (_copyFrame != FrameLoop.FrameCount) (_copyCount, _copyFrame) = (0, FrameLoop.FrameCount);
     }
 
     public override void Copy(Texture? from, RenderTexture? to, Material? material = null)
     {
         Gpu.ForgetBindings();
-        isWhole = false;
+        _isWhole = false;
         (to is { IsGone: false } ? GpuTexture.TargetOf(to) : Screen).Begin();
-        Fill(GpuTexture.Get(from), material ?? copyMaterial);
-        isFilterResultSet |= ReferenceEquals(to, filterResult);
+        Fill(GpuTexture.Get(from), material ?? s_copyMaterial);
+        _isFilterResultSet |= ReferenceEquals(to, _filterResult);
     }
 
     public override void Clear(RenderTexture? target, bool color, bool depth, Color clearColor, float distance = 1)
     {
         if (!color && !depth) return;
-        isWhole = false;
+        _isWhole = false;
         (target is { IsGone: false } ? GpuTexture.TargetOf(target) : Screen).Begin();
         if (!color) Gl.ColorMask(0, 0, 0, 0);
         Gl.ClearDepth(distance);
@@ -417,7 +417,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Gpu.ForgetBindings();
     }
 
-    public override void CaptureScreen(string relativeFile) => captures.Add(relativeFile);
+    public override void CaptureScreen(string relativeFile) => _captures.Add(relativeFile);
 
     private void Save(string relativeFile)
     {

@@ -44,7 +44,7 @@ internal sealed class ShaderPrograms
     /// The shader variants that almost every stage needs. Some are only used while an object is highlighted, or while
     /// it is transparent because it hides the player character.
     /// </summary>
-    private static readonly ShaderVariant[] stageVariants =
+    private static readonly ShaderVariant[] s_stageVariants =
     [
         new(Shader.Flat, Shape.Solid),
         new(Shader.Flat, Shape.Billboard),
@@ -56,8 +56,8 @@ internal sealed class ShaderPrograms
         new(Shader.Toy, Shape.Solid, IsTextured: true, IsFaded: true)
     ];
 
-    private readonly Dictionary<ShaderVariant, GpuProgram> programs = [];
-    private readonly Dictionary<ProgramSource, GpuProgram> fixedPrograms = new(ReferenceEqualityComparer.Instance);
+    private readonly Dictionary<ShaderVariant, GpuProgram> _programs = [];
+    private readonly Dictionary<ProgramSource, GpuProgram> _fixedPrograms = new(ReferenceEqualityComparer.Instance);
 
     /// <summary>Whether there are lights near the current camera.</summary>
     public bool HasLamps { get; set; }
@@ -70,8 +70,8 @@ internal sealed class ShaderPrograms
         {
             if (field == value) return;
             field = value;
-            foreach (var program in programs.Values) program.Dispose();
-            programs.Clear();
+            foreach (var program in _programs.Values) program.Dispose();
+            _programs.Clear();
         }
     }
 
@@ -79,12 +79,12 @@ internal sealed class ShaderPrograms
     /// Returns one of the shader programs that do not depend on a material, such as the one for shadow maps.
     /// </summary>
     public GpuProgram Of(ProgramSource source) =>
-        fixedPrograms.TryGetValue(source, out var existing) ? existing : fixedPrograms[source] = new(source);
+        _fixedPrograms.TryGetValue(source, out var existing) ? existing : _fixedPrograms[source] = new(source);
 
     /// <summary>Returns false if the program was already compiled.</summary>
     public bool Compile(ProgramSource source)
     {
-        if (fixedPrograms.ContainsKey(source)) return false;
+        if (_fixedPrograms.ContainsKey(source)) return false;
         Of(source);
         return true;
     }
@@ -93,10 +93,10 @@ internal sealed class ShaderPrograms
     /// <remarks>Returns false if all of them are ready.</remarks>
     public bool CompileNext()
     {
-        foreach (var candidate in stageVariants)
+        foreach (var candidate in s_stageVariants)
         {
             var variant = candidate with { HasLamps = candidate.IsToy && HasLamps };
-            if (programs.ContainsKey(variant)) continue;
+            if (_programs.ContainsKey(variant)) continue;
             Of(variant);
             return true;
         }
@@ -119,8 +119,8 @@ internal sealed class ShaderPrograms
 
     private GpuProgram Of(in ShaderVariant variant)
     {
-        if (programs.TryGetValue(variant, out var existing)) return existing;
-        return programs[variant] = new(SourceOf(variant, ShadingQuality));
+        if (_programs.TryGetValue(variant, out var existing)) return existing;
+        return _programs[variant] = new(SourceOf(variant, ShadingQuality));
     }
 
     public static ProgramSource SourceOf(in ShaderVariant variant, ShadingQuality quality)

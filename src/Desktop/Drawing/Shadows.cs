@@ -16,26 +16,26 @@ internal sealed unsafe class Shadows
     /// <remarks>A little less than the depth offset in sunlight() of toy.fs.</remarks>
     private const float MaxLag = 0.06f;
 
-    private readonly VisibleSet visibleSet = new();
+    private readonly VisibleSet _visibleSet = new();
     /// <summary>
-    /// Areas of <see cref="combinedMap"/> to restore from <see cref="staticMap"/> before the next drawing, for example
-    /// because they contain the shadows of moving objects.
+    /// Areas of <see cref="_combinedMap"/> to restore from <see cref="_staticMap"/> before the next drawing, for
+    /// example because they contain the shadows of moving objects.
     /// </summary>
-    private readonly List<Patch> patches = [];
+    private readonly List<Patch> _patches = [];
     /// <summary>Static objects that become transparent because they hide the camera's target.</summary>
     /// <remarks>Their shadows fade as well.</remarks>
-    private readonly HashSet<Renderer> fading = [];
+    private readonly HashSet<Renderer> _fading = [];
     /// <summary>As they were when the shadows of moving objects were last drawn.</summary>
-    private readonly List<(MeshRenderer Prop, Matrix4x4 Placement)> movingProps = [];
-    private GpuTarget? staticMap, combinedMap;
-    private int staticCasters, movingCasters;
-    private (Vector3 Center, Vector3 Direction, float Range, int State)? lastKey;
+    private readonly List<(MeshRenderer Prop, Matrix4x4 Placement)> _movingProps = [];
+    private GpuTarget? _staticMap, _combinedMap;
+    private int _staticCasters, _movingCasters;
+    private (Vector3 Center, Vector3 Direction, float Range, int State)? _lastKey;
 
     /// <summary>Transforms positions from world space to the shadow map.</summary>
     public Matrix4x4 SunViewProjection { get; private set; } = Matrix4x4.Identity;
     public uint Map { get; private set; }
     /// <summary>Number of objects in the shadow map. An object counts once for each part of its mesh.</summary>
-    public int Casters => staticCasters + movingCasters;
+    public int Casters => _staticCasters + _movingCasters;
 
     /// <param name="cameraViewProjection">Only objects whose shadows this camera can see are drawn.</param>
     /// <param name="size">Width and height of the shadow map in pixels.</param>
@@ -54,17 +54,17 @@ internal sealed unsafe class Shadows
         KeepInSight? sight)
     {
         bool isDue = Gpu.Frame % interval == 0;
-        if (staticMap?.Width != size)
+        if (_staticMap?.Width != size)
         {
-            staticMap?.Dispose();
-            combinedMap?.Dispose();
-            (staticMap, combinedMap, lastKey) = (new(size, size, hasColor: false), null, null);
+            _staticMap?.Dispose();
+            _combinedMap?.Dispose();
+            (_staticMap, _combinedMap, _lastKey) = (new(size, size, hasColor: false), null, null);
         }
         var direction = lighting.SunDirection.Normalized();  // from the ground to the sun
         var center = FindFocus(camera);
         // Reuse the last centre while the camera is near it. Otherwise each redrawn map would be slightly shifted, and
         // the edges of all shadows would flicker.
-        if (lastKey is { } last
+        if (_lastKey is { } last
             && last.Direction == direction
             && last.Range == lighting.ShadowRange
             && Vector3.Distance(last.Center, center) <= Margin)
@@ -72,27 +72,27 @@ internal sealed unsafe class Shadows
             center = last.Center;
         }
         var key = (center, direction, lighting.ShadowRange, HashStaticRenderers(sight));
-        if (lastKey != key)
+        if (_lastKey != key)
         {
-            lastKey = key;
+            _lastKey = key;
             SunViewProjection = ViewProjection(center, direction, lighting.ShadowRange + Margin);
-            visibleSet.Gather(
+            _visibleSet.Gather(
                 RenderPass.StaticShadows,
                 SunViewProjection,
                 center,
                 direction,
                 camera.CullingMask,
                 isOrthographic: true,
-                fading: fading);
-            staticCasters = visibleSet.Items.Length;
-            staticMap.Begin();
+                fading: _fading);
+            _staticCasters = _visibleSet.Items.Length;
+            _staticMap.Begin();
             GpuTarget.Clear(Color.White);
             DrawExceptEdge(batchRenderer, size);
-            MarkAll(patches, size);
+            MarkAll(_patches, size);
             isDue = true;
         }
         if (!isDue && !IsPropInOwnShadow(direction)) return;
-        visibleSet.Gather(
+        _visibleSet.Gather(
             RenderPass.DynamicShadows,
             SunViewProjection,
             center,
@@ -101,23 +101,23 @@ internal sealed unsafe class Shadows
             isOrthographic: true,
             cameraViewProjection: cameraViewProjection,
             sight: sight,
-            fading: fading);
-        movingCasters = visibleSet.Items.Length;
-        movingProps.Clear();
+            fading: _fading);
+        _movingCasters = _visibleSet.Items.Length;
+        _movingProps.Clear();
         if (interval > 1) StoreMovingProps();
-        Map = staticMap.Depth;
-        if (visibleSet.Batches.Length == 0) return;
-        if (combinedMap is null)
+        Map = _staticMap.Depth;
+        if (_visibleSet.Batches.Length == 0) return;
+        if (_combinedMap is null)
         {
-            combinedMap = new(size, size, hasColor: false);
-            MarkAll(patches, size);
+            _combinedMap = new(size, size, hasColor: false);
+            MarkAll(_patches, size);
         }
-        Gpu.CopyDepth(staticMap, combinedMap, CollectionsMarshal.AsSpan(patches));
-        patches.Clear();
-        foreach (var (renderer, _, _) in visibleSet.Items) Mark(renderer, size);
-        combinedMap.Begin();
+        Gpu.CopyDepth(_staticMap, _combinedMap, CollectionsMarshal.AsSpan(_patches));
+        _patches.Clear();
+        foreach (var (renderer, _, _) in _visibleSet.Items) Mark(renderer, size);
+        _combinedMap.Begin();
         DrawExceptEdge(batchRenderer, size);
-        Map = combinedMap.Depth;
+        Map = _combinedMap.Depth;
     }
 
     /// <summary>
@@ -126,7 +126,7 @@ internal sealed unsafe class Shadows
     /// </summary>
     private bool IsPropInOwnShadow(Vector3 direction)
     {
-        foreach (var (prop, before) in movingProps)
+        foreach (var (prop, before) in _movingProps)
         {
             if (prop == null || prop.DrawnMesh is not { } mesh) continue;
             // How far a corner of the bounds has moved towards the sun: the distance of the centre, plus or minus a
@@ -152,9 +152,9 @@ internal sealed unsafe class Shadows
     {
         Gl.Enable(Gl.ScissorTest);
         Gl.Scissor(1, 1, size - 2, size - 2);
-        batchRenderer.DrawShadows(visibleSet, SunViewProjection);
+        batchRenderer.DrawShadows(_visibleSet, SunViewProjection);
         Gl.Disable(Gl.ScissorTest);
-        visibleSet.Clear();
+        _visibleSet.Clear();
     }
 
     private static void MarkAll(List<Patch> patches, int size)
@@ -178,13 +178,13 @@ internal sealed unsafe class Shadows
             Pixel(center.X + extent.X + 1),
             Pixel(center.Y + extent.Y + 1));
         // Merge overlapping areas, such as those of a character and its clothes.
-        for (int i = patches.Count - 1; i >= 0; i--)
+        for (int i = _patches.Count - 1; i >= 0; i--)
         {
-            if (!patches[i].Overlaps(patch)) continue;
-            patch = patch.With(patches[i]);
-            patches.RemoveAt(i);
+            if (!_patches[i].Overlaps(patch)) continue;
+            patch = patch.With(_patches[i]);
+            _patches.RemoveAt(i);
         }
-        patches.Add(patch);
+        _patches.Add(patch);
 
         float ExtentAlong(Vector3 axis) => Vector3.Dot(Vector3.Abs(axis), half);
         int Pixel(float coordinate) => Math.Clamp((int)coordinate, 0, size);
@@ -203,7 +203,7 @@ internal sealed unsafe class Shadows
     private int HashStaticRenderers(KeepInSight? sight)
     {
         int hash = 0;
-        fading.Clear();
+        _fading.Clear();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
             _ = renderer.WorldBounds;                       // detects whether the object has moved, for HasStaticShadow
@@ -212,7 +212,7 @@ internal sealed unsafe class Shadows
             // full shadow.
             if (sight?.VisibilityOf(renderer) is { Opacity: < 1, KeepsBase: false })
             {
-                fading.Add(renderer);
+                _fading.Add(renderer);
                 continue;
             }
             int transparency = renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0;
@@ -223,10 +223,10 @@ internal sealed unsafe class Shadows
 
     private void StoreMovingProps()
     {
-        foreach (var (renderer, _, _) in visibleSet.Items)
+        foreach (var (renderer, _, _) in _visibleSet.Items)
         {
             if (renderer is MeshRenderer { IsInWorldSpace: false } prop)
-                movingProps.Add((prop, prop.Transform.LocalToWorld));
+                _movingProps.Add((prop, prop.Transform.LocalToWorld));
         }
     }
 

@@ -27,27 +27,27 @@ internal enum RenderPass { Visible, Overlays, StaticShadows, DynamicShadows }
 /// <remarks>Identical ones are combined into batches, which are sorted in drawing order.</remarks>
 internal sealed class VisibleSet
 {
-    private static int lastNumber;
+    private static int s_lastNumber;
 
-    private readonly InstanceBuffer buffer = new();
-    private (Renderer Renderer, int Batch, OccluderVisibility Visibility)[] items =
+    private readonly InstanceBuffer _buffer = new();
+    private (Renderer Renderer, int Batch, OccluderVisibility Visibility)[] _items =
         new (Renderer, int, OccluderVisibility)[1024];
-    private Instance[] instances = new Instance[1024];
-    private Batch[] batches = new Batch[256];
-    private UInt128[] orders = new UInt128[256];
-    private int itemCount, batchCount;
+    private Instance[] _instances = new Instance[1024];
+    private Batch[] _batches = new Batch[256];
+    private UInt128[] _orders = new UInt128[256];
+    private int _itemCount, _batchCount;
 
     /// <summary>
     /// Incremented by each call of <see cref="Gather"/>, so that other code can tell whether the set has changed.
     /// </summary>
     public int Number { get; private set; }
-    public uint Instances => buffer.Id;
-    public Span<Batch> Batches => batches.AsSpan(0, batchCount);
+    public uint Instances => _buffer.Id;
+    public Span<Batch> Batches => _batches.AsSpan(0, _batchCount);
     /// <summary>
     /// All gathered renderers, each with the index that its batch had before the batches were sorted.
     /// </summary>
     public ReadOnlySpan<(Renderer Renderer, int Batch, OccluderVisibility Visibility)> Items =>
-        items.AsSpan(0, itemCount);
+        _items.AsSpan(0, _itemCount);
 
     /// <param name="direction">The viewing direction of the camera. For shadows, the direction to the sun.</param>
     /// <param name="isOrthographic">
@@ -77,8 +77,8 @@ internal sealed class VisibleSet
         HashSet<Renderer>? fading = null)
     {
         bool isShadow = pass >= RenderPass.StaticShadows;
-        Number = ++lastNumber;
-        itemCount = batchCount = 0;
+        Number = ++s_lastNumber;
+        _itemCount = _batchCount = 0;
         var frustum = new Frustum(viewProjection);
         var cameraFrustum = new Frustum(cameraViewProjection ?? default);
         foreach (var renderer in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(Renderer.List))
@@ -115,7 +115,7 @@ internal sealed class VisibleSet
             Add(renderer, simplified ?? mesh, distance, end, isShadow, visibility);
         }
         Sort();
-        buffer.Load(instances.AsSpan(0, itemCount));
+        _buffer.Load(_instances.AsSpan(0, _itemCount));
     }
 
     /// <summary>
@@ -124,9 +124,9 @@ internal sealed class VisibleSet
     /// </summary>
     public void Clear()
     {
-        Array.Clear(items, 0, itemCount);
-        Array.Clear(batches, 0, batchCount);
-        itemCount = batchCount = 0;
+        Array.Clear(_items, 0, _itemCount);
+        Array.Clear(_batches, 0, _batchCount);
+        _itemCount = _batchCount = 0;
     }
 
     private void Add(
@@ -165,29 +165,29 @@ internal sealed class VisibleSet
                 });
                 if (!isSeparate) gpuMesh.Gathered[part] = (Number, material, batch);
             }
-            ref var target = ref batches[batch];
+            ref var target = ref _batches[batch];
             target.Count++;
             target.Distance = Math.Min(target.Distance, distance);
             target.End = Math.Min(target.End, end);
             target.IsFaded |= visibility != OccluderVisibility.Full;
-            if (itemCount == items.Length)
+            if (_itemCount == _items.Length)
             {
-                Array.Resize(ref items, itemCount * 2);
-                Array.Resize(ref instances, itemCount * 2);
+                Array.Resize(ref _items, _itemCount * 2);
+                Array.Resize(ref _instances, _itemCount * 2);
             }
-            items[itemCount++] = (renderer, batch, visibility);
+            _items[_itemCount++] = (renderer, batch, visibility);
         }
     }
 
     private int AddBatch(in Batch batch)
     {
-        if (batchCount == batches.Length)
+        if (_batchCount == _batches.Length)
         {
-            Array.Resize(ref batches, batchCount * 2);
-            Array.Resize(ref orders, batchCount * 2);
+            Array.Resize(ref _batches, _batchCount * 2);
+            Array.Resize(ref _orders, _batchCount * 2);
         }
-        batches[batchCount] = batch;
-        return batchCount++;
+        _batches[_batchCount] = batch;
+        return _batchCount++;
     }
 
     /// <summary>Extends a box by its shadow, down to the ground.</summary>
@@ -207,27 +207,27 @@ internal sealed class VisibleSet
         // Determine the first instance of each batch before sorting. Sorting changes the order of the batches, but not
         // the order of their instances.
         int firstInstance = 0;
-        for (int i = 0; i < batchCount; i++)
+        for (int i = 0; i < _batchCount; i++)
         {
-            ref var batch = ref batches[i];
+            ref var batch = ref _batches[i];
             batch.First = firstInstance;
             firstInstance += batch.Count;
             batch.Count = 0;
-            orders[i] = OrderOf(batch);
+            _orders[i] = OrderOf(batch);
         }
-        for (int i = 0; i < itemCount; i++)
+        for (int i = 0; i < _itemCount; i++)
         {
-            ref var batch = ref batches[items[i].Batch];
-            var (renderer, _, visibility) = items[i];
+            ref var batch = ref _batches[_items[i].Batch];
+            var (renderer, _, visibility) = _items[i];
             bool isInWorld = renderer.IsInWorldSpace || renderer is SkinnedRenderer { Rig: not null };
             var transform = isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld;
             // A negative number tells the shader to keep the lowest part of the object opaque.
             bool keepsBase = visibility.KeepsBase && !batch.Material.IsTransparent;
             float opacity = keepsBase ? -1 - visibility.Opacity : visibility.Opacity;
-            instances[batch.First + batch.Count].Set(transform, renderer.Tint * Color.White.WithAlpha(opacity));
+            _instances[batch.First + batch.Count].Set(transform, renderer.Tint * Color.White.WithAlpha(opacity));
             batch.Count++;
         }
-        Array.Sort(orders, batches, 0, batchCount);
+        Array.Sort(_orders, _batches, 0, _batchCount);
     }
 
     /// <summary>Returns the sort key of a batch. Batches are sorted by the queue of their material first.</summary>
@@ -264,7 +264,7 @@ internal sealed class VisibleSet
 /// <summary>The visible volume of a camera, as six planes.</summary>
 internal readonly struct Frustum
 {
-    private readonly Vector4 left, right, bottom, top, near, far;
+    private readonly Vector4 _left, _right, _bottom, _top, _near, _far;
 
     public Frustum(in Matrix4x4 m)
     {
@@ -272,14 +272,14 @@ internal readonly struct Frustum
         var y = new Vector4(m.M12, m.M22, m.M32, m.M42);
         var z = new Vector4(m.M13, m.M23, m.M33, m.M43);
         var w = new Vector4(m.M14, m.M24, m.M34, m.M44);
-        (left, right, bottom, top, near, far) = (w + x, w - x, w + y, w - y, w + z, w - z);
+        (_left, _right, _bottom, _top, _near, _far) = (w + x, w - x, w + y, w - y, w + z, w - z);
     }
 
     public bool Sees(in Box box)
     {
         var center = new Vector4(box.Center, 1);
         var half = box.Size / 2;
-        return Inside(left) && Inside(right) && Inside(bottom) && Inside(top) && Inside(near) && Inside(far);
+        return Inside(_left) && Inside(_right) && Inside(_bottom) && Inside(_top) && Inside(_near) && Inside(_far);
 
         bool Inside(in Vector4 plane)
         {

@@ -35,14 +35,14 @@ public sealed class AudioDevice : IDisposable
     /// <remarks>The mixer limits what gets too loud.</remarks>
     private const float Gain = 2;
 
-    private static long requestedSamples;                   // by all audio devices since the program started
-    private static long hiddenSince;                        // in Environment.TickCount64; MaxValue while visible
+    private static long s_requestedSamples;                 // by all audio devices since the program started
+    private static long s_hiddenSince;                      // in Environment.TickCount64; MaxValue while visible
 
     // Opening or closing a device can take long, so this happens on a separate thread, and no frame waits for it.
-    private readonly Thread thread;
-    private readonly ManualResetEventSlim stopEvent = new();
-    private long firstSamples, lastSamples = RequestedSamples;
-    private double firstRequestTime, lastRequestTime;
+    private readonly Thread _thread;
+    private readonly ManualResetEventSlim _stopEvent = new();
+    private long _firstSamples, _lastSamples = RequestedSamples;
+    private double _firstRequestTime, _lastRequestTime;
 
     public AudioDevice()
     {
@@ -52,54 +52,54 @@ public sealed class AudioDevice : IDisposable
         var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
         var extendedPhase = phase.With([new(typeof(AudioDevice), CheckDevice), .. phase.Entries]);
         FrameLoop.Set(FrameLoop.GetCurrent().With(extendedPhase));
-        thread = new(RunThread) { IsBackground = true, Name = nameof(AudioDevice) };
-        thread.Start();
+        _thread = new(RunThread) { IsBackground = true, Name = nameof(AudioDevice) };
+        _thread.Start();
     }
 
     public void Dispose()
     {
         App.Paused -= SetHidden;
         Close();
-        thread.Join(ExitTimeout);
+        _thread.Join(ExitTimeout);
     }
 
     private void Close()
     {
         AudioOutput.HasDevice = false;
-        stopEvent.Set();
+        _stopEvent.Set();
     }
 
     private static void SetHidden(bool isHidden) =>
-        Interlocked.Exchange(ref hiddenSince, isHidden ? Environment.TickCount64 : long.MaxValue);
+        Interlocked.Exchange(ref s_hiddenSince, isHidden ? Environment.TickCount64 : long.MaxValue);
 
     /// <summary>Whether the window is hidden and all sounds have faded out.</summary>
     /// <remarks>An open device would still wake the processor a hundred times a second.</remarks>
-    internal static bool IsUnused => Environment.TickCount64 - Interlocked.Read(ref hiddenSince) > HiddenTimeout;
+    internal static bool IsUnused => Environment.TickCount64 - Interlocked.Read(ref s_hiddenSince) > HiddenTimeout;
 
     /// <summary>Keeps a device open, except while the window is hidden.</summary>
     /// <remarks>After each failure, doubles the time until the next attempt.</remarks>
     private void RunThread()
     {
         bool hasServer = false;
-        for (int interval = MinRetryInterval; !stopEvent.IsSet;)
+        for (int interval = MinRetryInterval; !_stopEvent.IsSet;)
         {
             if (IsUnused)
             {
                 interval = MinRetryInterval;
-                stopEvent.Wait(HiddenInterval);
+                _stopEvent.Wait(HiddenInterval);
                 continue;
             }
             long start = Environment.TickCount64, samplesBefore = RequestedSamples;
             // While a sound server restarts, don't use its device directly, because the server could not open it any
             // more.
-            if (SoundServer.Play(interval + ReopenTimeout, stopEvent)) hasServer = true;
-            else if (!hasServer) SystemDevice.Play(interval + ReopenTimeout, stopEvent);
+            if (SoundServer.Play(interval + ReopenTimeout, _stopEvent)) hasServer = true;
+            else if (!hasServer) SystemDevice.Play(interval + ReopenTimeout, _stopEvent);
 
             long samples = RequestedSamples - samplesBefore;
-            if (samples == 0 && !stopEvent.IsSet && !IsUnused)
+            if (samples == 0 && !_stopEvent.IsSet && !IsUnused)
                 Log.WarnOnce("No audio device responds; the game continues without sound until one does");
             interval = IntervalAfter(interval, samples);
-            stopEvent.Wait((int)Math.Max(0, start + interval - Environment.TickCount64));
+            _stopEvent.Wait((int)Math.Max(0, start + interval - Environment.TickCount64));
         }
     }
 
@@ -117,19 +117,19 @@ public sealed class AudioDevice : IDisposable
     /// <summary>Notices in each frame whether the device plays.</summary>
     private void CheckDevice()
     {
-        if (stopEvent.IsSet) return;
+        if (_stopEvent.IsSet) return;
         long samples = RequestedSamples;
-        if (samples != lastSamples)
+        if (samples != _lastSamples)
         {
-            if (!AudioOutput.HasDevice) (firstSamples, firstRequestTime) = (samples, Clock.RealTime);
-            (lastSamples, lastRequestTime) = (samples, Clock.UnscaledTime);
+            if (!AudioOutput.HasDevice) (_firstSamples, _firstRequestTime) = (samples, Clock.RealTime);
+            (_lastSamples, _lastRequestTime) = (samples, Clock.UnscaledTime);
             AudioOutput.HasDevice = true;
-            if (PlaysInRealTime(samples - firstSamples, Clock.RealTime - firstRequestTime)) return;
+            if (PlaysInRealTime(samples - _firstSamples, Clock.RealTime - _firstRequestTime)) return;
             // Some machines without a real audio device have a virtual one, which consumes sound as fast as it can.
             Close();
             Log.Warning("The audio device does not play in real time; the game continues without sound");
         }
-        else if (AudioOutput.HasDevice && Clock.UnscaledTime - lastRequestTime > ResponseTimeout)
+        else if (AudioOutput.HasDevice && Clock.UnscaledTime - _lastRequestTime > ResponseTimeout)
         {
             AudioOutput.HasDevice = false;
             Log.WarnOnce("The audio device no longer responds; the game continues without sound until it does");
@@ -141,12 +141,12 @@ public sealed class AudioDevice : IDisposable
     internal static bool PlaysInRealTime(long samples, double seconds) =>
         (double)samples / AudioClock.SampleRate <= seconds * MaxSpeed + MaxLead;
 
-    internal static long RequestedSamples => Interlocked.Read(ref requestedSamples);
+    internal static long RequestedSamples => Interlocked.Read(ref s_requestedSamples);
 
     /// <summary>Mixes the next samples for a device, alternating between left and right.</summary>
     internal static void Fill(Span<float> samples)
     {
-        Interlocked.Add(ref requestedSamples, samples.Length / 2);
+        Interlocked.Add(ref s_requestedSamples, samples.Length / 2);
         try
         {
             // Without a device, each frame of the game advances the playback positions, until CheckDevice sets

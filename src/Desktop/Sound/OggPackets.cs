@@ -11,18 +11,18 @@ internal sealed class OggPackets(byte[] file) : IPacketProvider
 {
     private const int HeaderSize = 27, ChecksumPosition = 22;           // bytes of a page
 
-    private readonly IEnumerator<IPacket> packets = Read(file).GetEnumerator();
-    private IPacket? next;
+    private readonly IEnumerator<IPacket> _packets = Read(file).GetEnumerator();
+    private IPacket? _next;
 
     public bool CanSeek => false;
     public int StreamSerial => 0;
 
-    public IPacket? PeekNextPacket() => next ??= packets.MoveNext() ? packets.Current : null;
+    public IPacket? PeekNextPacket() => _next ??= _packets.MoveNext() ? _packets.Current : null;
 
     public IPacket? GetNextPacket()
     {
         var packet = PeekNextPacket();
-        next = null;
+        _next = null;
         return packet;
     }
 
@@ -69,19 +69,19 @@ internal sealed class OggPackets(byte[] file) : IPacketProvider
         // A valid packet may end early, but then the decoder only tries a few times to read on.
         private const int MaxReadsAtEnd = 1000;
 
-        private int position;
+        private int _position;
 
         protected override int TotalBits => data.Length * 8;
 
         protected override int ReadNextByte()
         {
-            if (position < data.Length) return data[position++];
-            return position++ < data.Length + MaxReadsAtEnd ? -1 : throw new InvalidDataException("The file is damaged.");
+            if (_position < data.Length) return data[_position++];
+            return _position++ < data.Length + MaxReadsAtEnd ? -1 : throw new InvalidDataException("The file is damaged.");
         }
 
         public override void Reset()
         {
-            position = 0;
+            _position = 0;
             base.Reset();
         }
     }

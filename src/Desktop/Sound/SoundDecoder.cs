@@ -21,16 +21,16 @@ public static class SoundDecoder
 
     private sealed class Reader(string name, StreamDecoder decoder) : ISoundReader
     {
-        private readonly float[] buffer = new float[4096];
+        private readonly float[] _buffer = new float[4096];
 
         public void Read(Span<short> samples)
         {
             try
             {
-                while (samples.Length > 0 && decoder.Read(buffer, 0, Math.Min(buffer.Length, samples.Length)) is > 0 and var count)
+                while (samples.Length > 0 && decoder.Read(_buffer, 0, Math.Min(_buffer.Length, samples.Length)) is > 0 and var count)
                 {
                     for (int i = 0; i < count; i++)
-                        samples[i] = (short)Math.Clamp(MathF.Round(buffer[i] * 32768), short.MinValue, short.MaxValue);
+                        samples[i] = (short)Math.Clamp(MathF.Round(_buffer[i] * 32768), short.MinValue, short.MaxValue);
                     samples = samples[count..];
                 }
             }

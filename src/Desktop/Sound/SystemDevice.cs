@@ -13,7 +13,7 @@ internal static unsafe class SystemDevice
     private const int CheckInterval = 250;                  // milliseconds between checks whether the device plays
     private const int BlockSize = 512;                      // samples that are mixed at once
 
-    private static readonly Lock libraryLock = new();       // in tests, the previous device may still be closing
+    private static readonly Lock s_libraryLock = new();     // in tests, the previous device may still be closing
 
     /// <summary>
     /// Plays until the window has been hidden for a moment, or until the device is disconnected or stops requesting
@@ -22,7 +22,7 @@ internal static unsafe class SystemDevice
     /// <param name="timeout">Milliseconds to wait for the next request.</param>
     public static void Play(int timeout, ManualResetEventSlim stopEvent)
     {
-        using var scope = libraryLock.EnterScope();
+        using var scope = s_libraryLock.EnterScope();
         if (!AwaitMainThread(FindDevices, stopEvent)) return;
         var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = 2, freq = AudioClock.SampleRate };
         var stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, &Fill, 0);

@@ -22,17 +22,17 @@ internal static unsafe partial class WaylandConnection
     private const int CheckInterval = 1000;                 // between two checks whether the main thread hangs
     private const int WakeInterval = 200;                   // after which ShowWindow causes an event
 
-    private static nint display;
-    private static Timer? timer;
-    private static bool isCalling;                          // whether the main thread is between BeginCall and EndCall
+    private static nint s_display;
+    private static Timer? s_timer;
+    private static bool s_isCalling;                        // whether the main thread is between BeginCall and EndCall
 
     /// <summary>Always false on systems without Wayland.</summary>
-    public static bool IsLost => display != 0 && GetError(display) != 0;
+    public static bool IsLost => s_display != 0 && GetError(s_display) != 0;
 
     public static void Watch()
     {
-        display = SDL_GetPointerProperty(SDL_GetGlobalProperties(), SDL_PROP_GLOBAL_VIDEO_WAYLAND_WL_DISPLAY_POINTER, 0);
-        timer ??= new(static _ => EndIfHanging(), null, CheckInterval, CheckInterval);
+        s_display = SDL_GetPointerProperty(SDL_GetGlobalProperties(), SDL_PROP_GLOBAL_VIDEO_WAYLAND_WL_DISPLAY_POINTER, 0);
+        s_timer ??= new(static _ => EndIfHanging(), null, CheckInterval, CheckInterval);
     }
 
     /// <summary>Shows a window for the first time.</summary>
@@ -48,13 +48,13 @@ internal static unsafe partial class WaylandConnection
         {
             while (!isShown.Wait(WakeInterval))
             {
-                nint queue = CreateQueue(display);
-                AwaitAnswer(display, queue);
+                nint queue = CreateQueue(s_display);
+                AwaitAnswer(s_display, queue);
                 DestroyQueue(queue);
             }
         }) { IsBackground = true };
         if (!BeginCall()) return;
-        if (display != 0) thread.Start();
+        if (s_display != 0) thread.Start();
         SDL_ShowWindow(window);
         EndCall();
         isShown.Set();
@@ -64,7 +64,7 @@ internal static unsafe partial class WaylandConnection
     public static bool BeginCall()
     {
         if (IsLost) return false;
-        Volatile.Write(ref isCalling, true);
+        Volatile.Write(ref s_isCalling, true);
         return true;
     }
 
@@ -73,12 +73,12 @@ internal static unsafe partial class WaylandConnection
     /// </summary>
     public static void EndCall()
     {
-        if (!Interlocked.Exchange(ref isCalling, false)) new ManualResetEvent(false).WaitOne();
+        if (!Interlocked.Exchange(ref s_isCalling, false)) new ManualResetEvent(false).WaitOne();
     }
 
     private static void EndIfHanging()
     {
-        if (!IsLost || !Interlocked.Exchange(ref isCalling, false)) return;
+        if (!IsLost || !Interlocked.Exchange(ref s_isCalling, false)) return;
         FrameLoop.BecomeMainThread();
         SessionEnd.SaveAndExit(exitCode: 0);          // as when the main thread notices it
     }

@@ -19,14 +19,14 @@ internal static unsafe partial class WindowsMessages
 
     private const int AnyProcess = -1;
 
-    private static SDL_Window* window;
-    private static nint originalProcedure;
+    private static SDL_Window* s_window;
+    private static nint s_originalProcedure;
 
     public static void Listen(SDL_Window* target)
     {
-        window = target;
-        nint handle = SDL_GetPointerProperty(SDL_GetWindowProperties(window), SDL_PROP_WINDOW_WIN32_HWND_POINTER, 0);
-        originalProcedure = SetWindowLongPtr(handle, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
+        s_window = target;
+        nint handle = SDL_GetPointerProperty(SDL_GetWindowProperties(s_window), SDL_PROP_WINDOW_WIN32_HWND_POINTER, 0);
+        s_originalProcedure = SetWindowLongPtr(handle, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
     }
 
     /// <summary>
@@ -45,7 +45,7 @@ internal static unsafe partial class WindowsMessages
             CancelTouch(new((short)lParam, (short)(lParam >> 16)));
         // The program may be terminated as soon as this method returns.
         if (message == EndSession && wParam != 0) Window.RaiseSessionEnding();
-        return CallWindowProc(originalProcedure, handle, message, wParam, lParam);
+        return CallWindowProc(s_originalProcedure, handle, message, wParam, lParam);
     }
 
     /// <summary>
@@ -56,8 +56,8 @@ internal static unsafe partial class WindowsMessages
     private static void CancelTouch(Vector2 position)
     {
         int x, y, width, height;
-        SDL_GetWindowPosition(window, &x, &y);
-        SDL_GetWindowSize(window, &width, &height);
+        SDL_GetWindowPosition(s_window, &x, &y);
+        SDL_GetWindowSize(s_window, &width, &height);
         position = (position - new Vector2(x, y)) / new Vector2(width, height);
         // The system's number of the finger is not known to the library, so the position has to tell which one it is.
         SDL_Event nearest = default;

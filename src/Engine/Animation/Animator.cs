@@ -7,21 +7,21 @@ namespace Engine;
 /// </remarks>
 public sealed class Animator : Component
 {
-    private static readonly CallList<Animator> all = new(static animator => animator.Evaluate());
-    private static readonly List<ClipEvent> due = [];
-    private static int lastVersion;
+    private static readonly CallList<Animator> s_all = new(static animator => animator.Evaluate());
+    private static readonly List<ClipEvent> s_due = [];
+    private static int s_lastVersion;
 
-    private readonly List<ClipInfo> clips = [];
-    private readonly Dictionary<Clip, BoundClip> bound = [];
-    private readonly List<int> consumedTriggers = [];       // indices; they are reset at the end of the evaluation
-    private ControllerPlan? plan;
-    private LayerPlayer[] layers = [];
-    private Pose? pose;
-    private int controllerVersion;
-    private bool isStopped, isEvaluating, mustApplyController, mustRestart, mustWritePose;
-    private Vector3? lastPosition;
+    private readonly List<ClipInfo> _clips = [];
+    private readonly Dictionary<Clip, BoundClip> _bound = [];
+    private readonly List<int> _consumedTriggers = [];      // indices; they are reset at the end of the evaluation
+    private ControllerPlan? _plan;
+    private LayerPlayer[] _layers = [];
+    private Pose? _pose;
+    private int _controllerVersion;
+    private bool _isStopped, _isEvaluating, _mustApplyController, _mustRestart, _mustWritePose;
+    private Vector3? _lastPosition;
 
-    static Animator() => Statics.Resetting += all.Clear;
+    static Animator() => Statics.Resetting += s_all.Clear;
 
     /// <summary>Returns the hash of a state or parameter name.</summary>
     /// <remarks>Content stores hashes, so the algorithm must never change.</remarks>
@@ -41,7 +41,7 @@ public sealed class Animator : Component
         set
         {
             field = value;
-            mustApplyController = true;
+            _mustApplyController = true;
         }
     }
 
@@ -69,7 +69,7 @@ public sealed class Animator : Component
     /// <remarks>Also resumes the animator after <see cref="Stop"/>.</remarks>
     public void SetTrigger(int hash)
     {
-        if (Set(hash, 1)) isStopped = false;
+        if (Set(hash, 1)) _isStopped = false;
     }
     public void SetTrigger(string name) => SetTrigger(Find(name));
     public void ResetTrigger(int hash) => Set(hash, 0);
@@ -94,7 +94,7 @@ public sealed class Animator : Component
     {
         if (CurrentPlan?.Find(hash) is not (>= 0 and var index)) return false;
         Values[index] = value;
-        consumedTriggers.Remove(index);
+        _consumedTriggers.Remove(index);
         return true;
     }
 
@@ -105,7 +105,7 @@ public sealed class Animator : Component
     {
         if (Layer(layer) is not { } found) return;
         found.Weight = Math.Clamp(weight, 0, 1);
-        mustWritePose = true;
+        _mustWritePose = true;
     }
 
     /// <summary>Returns the current state of a layer.</summary>
@@ -116,9 +116,9 @@ public sealed class Animator : Component
 
     public ClipInfo[] CurrentClips(int layer)
     {
-        clips.Clear();
-        Layer(layer)?.Clips(clips);
-        return [.. clips];
+        _clips.Clear();
+        Layer(layer)?.Clips(_clips);
+        return [.. _clips];
     }
 
     public bool HasState(int layer, string name) => Layer(layer)?.Plan.Find(Hash(name)) is not null;
@@ -139,10 +139,10 @@ public sealed class Animator : Component
     {
         int count = LayerCount;
         for (int i = Math.Max(0, layer); i < count && (layer < 0 || i == layer); i++)
-            if (layers[i].Plan.Find(hash) is { } state)
+            if (_layers[i].Plan.Find(hash) is { } state)
             {
-                layers[i].RequestState(new(state, normalizedTime, blendSeconds));
-                isStopped = false;
+                _layers[i].RequestState(new(state, normalizedTime, blendSeconds));
+                _isStopped = false;
                 return;
             }
         if (name?.Length == 0) return;
@@ -151,24 +151,24 @@ public sealed class Animator : Component
     }
 
     /// <summary>Freezes the pose until a trigger is set or a state is played.</summary>
-    public void Stop() => isStopped = true;
+    public void Stop() => _isStopped = true;
 
     /// <summary>Restarts with the initial state, and looks up again which objects the clips move.</summary>
     /// <remarks>Parameters keep their values.</remarks>
     public void Rebind()
     {
         ScheduleRestart();
-        bound.Clear();
-        ClipsVersion = ++lastVersion;
-        pose?.Refresh();
+        _bound.Clear();
+        ClipsVersion = ++s_lastVersion;
+        _pose?.Refresh();
     }
 
     /// <summary>Schedules a restart and drops the states requested so far.</summary>
     /// <remarks>States requested from now on are played after the restart.</remarks>
     private void ScheduleRestart()
     {
-        mustRestart = true;
-        foreach (var layer in layers) layer.RequestState(null);
+        _mustRestart = true;
+        foreach (var layer in _layers) layer.RequestState(null);
     }
 
     /// <summary>
@@ -178,7 +178,7 @@ public sealed class Animator : Component
     {
         var found = new List<T>();
         if (CurrentPlan is not null)
-            foreach (var layer in layers) layer.Collect(found);
+            foreach (var layer in _layers) layer.Collect(found);
         return [.. found];
     }
 
@@ -195,16 +195,16 @@ public sealed class Animator : Component
     internal float GroundSpeed { get; private set; }
 
     /// <summary>Resets a trigger at the end of this evaluation. Until then the other layers still see it.</summary>
-    internal void ConsumeTrigger(int trigger) => consumedTriggers.Add(trigger);
+    internal void ConsumeTrigger(int trigger) => _consumedTriggers.Add(trigger);
 
     internal BoundClip Bound(Clip planned)
     {
-        if (bound.TryGetValue(planned, out var found)) return found;
+        if (_bound.TryGetValue(planned, out var found)) return found;
         var played = Controller!.Resolve(planned);
-        bool isOfModel = ReferenceEquals(played, planned) && plan!.OfModel.Contains(planned);
+        bool isOfModel = ReferenceEquals(played, planned) && _plan!.OfModel.Contains(planned);
         var own = isOfModel ? Array.Find(OwnClips, clip => clip.Name == planned.Name) : null;
-        pose ??= new(Transform);
-        return bound[planned] = pose.Bind(played, own?.Tracks);
+        _pose ??= new(Transform);
+        return _bound[planned] = _pose.Bind(played, own?.Tracks);
     }
 
     /// <summary>
@@ -220,15 +220,15 @@ public sealed class Animator : Component
         }
     }
 
-    private LayerPlayer? Layer(int index) => index >= 0 && index < LayerCount ? layers[index] : null;
+    private LayerPlayer? Layer(int index) => index >= 0 && index < LayerCount ? _layers[index] : null;
 
     private ControllerPlan? CurrentPlan
     {
         get
         {
-            if (mustApplyController) ApplyController();
-            if (mustRestart && !isEvaluating) Restart();
-            return plan;
+            if (_mustApplyController) ApplyController();
+            if (_mustRestart && !_isEvaluating) Restart();
+            return _plan;
         }
     }
 
@@ -238,19 +238,19 @@ public sealed class Animator : Component
     /// </summary>
     private void ApplyController()
     {
-        mustApplyController = false;
+        _mustApplyController = false;
         var wanted = IsMissing(Controller) ? null : Controller.Plan;
-        bound.Clear();
-        ClipsVersion = ++lastVersion;
-        controllerVersion = wanted is null ? 0 : Controller!.Version;
-        if (ReferenceEquals(wanted, plan)) return;
-        consumedTriggers.Clear();
-        var (before, values) = (plan, Values);
-        plan = wanted;
+        _bound.Clear();
+        ClipsVersion = ++s_lastVersion;
+        _controllerVersion = wanted is null ? 0 : Controller!.Version;
+        if (ReferenceEquals(wanted, _plan)) return;
+        _consumedTriggers.Clear();
+        var (before, values) = (_plan, Values);
+        _plan = wanted;
         Values = [.. Parameters.Select(ValueOf)];
-        foreach (var layer in layers) layer.EndBehaviours();
-        layers = [.. (plan?.Layers ?? []).Select((layer, index) => new LayerPlayer(this, layer, index))];
-        mustRestart = true;
+        foreach (var layer in _layers) layer.EndBehaviours();
+        _layers = [.. (_plan?.Layers ?? []).Select((layer, index) => new LayerPlayer(this, layer, index))];
+        _mustRestart = true;
 
         // Keeps the values of parameters that the previous controller had, too.
         float ValueOf(Parameter parameter)
@@ -262,17 +262,17 @@ public sealed class Animator : Component
 
     // ---- Lifecycle ----
 
-    internal static void EvaluateAll() => all.Run();
+    internal static void EvaluateAll() => s_all.Run();
 
     protected internal override void OnEnabled()
     {
-        lastPosition = null;
-        all.Add(this);
+        _lastPosition = null;
+        s_all.Add(this);
     }
 
     protected internal override void OnDisabled()
     {
-        all.Remove(this);
+        s_all.Remove(this);
         if (Object.ActiveInHierarchy || KeepStateOnDisable) return;
         ScheduleRestart();
         for (int i = 0; i < Values.Length; i++)
@@ -281,62 +281,62 @@ public sealed class Animator : Component
 
     protected internal override void OnDestroyed()
     {
-        foreach (var layer in layers) layer.EndBehaviours();
+        foreach (var layer in _layers) layer.EndBehaviours();
     }
 
     private void Restart()
     {
-        mustRestart = false;
-        mustWritePose = true;
-        foreach (var layer in layers) layer.Restart();
+        _mustRestart = false;
+        _mustWritePose = true;
+        foreach (var layer in _layers) layer.Restart();
     }
 
     private void Evaluate()
     {
-        if (CurrentPlan is null || isStopped) return;
-        if (Controller!.Version != controllerVersion) ApplyController();
+        if (CurrentPlan is null || _isStopped) return;
+        if (Controller!.Version != _controllerVersion) ApplyController();
         var root = Transform;
         MeasureGroundSpeed();
 
         // State behaviours may destroy this animator or change its controller. IsStillValid detects this, so that the
         // rest of the evaluation is skipped.
-        var evaluated = layers;
-        bool moves = mustWritePose;
-        isEvaluating = true;
-        bool IsStillValid() => !IsGone && !mustApplyController && ReferenceEquals(evaluated, layers);
+        var evaluated = _layers;
+        bool moves = _mustWritePose;
+        _isEvaluating = true;
+        bool IsStillValid() => !IsGone && !_mustApplyController && ReferenceEquals(evaluated, _layers);
         for (int i = 0; i < evaluated.Length && IsStillValid(); i++)
-            moves |= evaluated[i].Step(Clock.Delta * Speed, due);
-        isEvaluating = false;
-        foreach (int trigger in consumedTriggers) Values[trigger] = 0;
-        consumedTriggers.Clear();
-        if (!IsStillValid()) due.Clear();
+            moves |= evaluated[i].Step(Clock.Delta * Speed, s_due);
+        _isEvaluating = false;
+        foreach (int trigger in _consumedTriggers) Values[trigger] = 0;
+        _consumedTriggers.Clear();
+        if (!IsStillValid()) s_due.Clear();
         else if (moves) WritePose();
         for (int i = 0; i < evaluated.Length && IsStillValid(); i++) evaluated[i].EndStep();
-        NamedCall.RunAll(root, due);
+        NamedCall.RunAll(root, s_due);
     }
 
     private void MeasureGroundSpeed()
     {
         var position = Transform.Position;
-        if (lastPosition is { } previous && Clock.Delta > 0)
+        if (_lastPosition is { } previous && Clock.Delta > 0)
         {
             float distance = ((position - previous) with { Y = 0 }).Length();
             GroundSpeed = distance / Clock.Delta / Math.Max(1e-3f, Math.Abs(Transform.WorldScale.Y));
         }
-        lastPosition = position;
+        _lastPosition = position;
     }
 
     private void WritePose()
     {
-        mustWritePose = false;
-        if (pose is null) return;
-        pose.Begin();
-        foreach (var layer in layers)
+        _mustWritePose = false;
+        if (_pose is null) return;
+        _pose.Begin();
+        foreach (var layer in _layers)
         {
-            layer.MixPose(pose);
+            layer.MixPose(_pose);
             float weight = layer.Index == 0 ? 1 : layer.Weight;
-            pose.Apply(layer.Mix, weight, layer.Mask(pose), layer.GetAdditiveReference(pose));
+            _pose.Apply(layer.Mix, weight, layer.Mask(_pose), layer.GetAdditiveReference(_pose));
         }
-        pose.Write();
+        _pose.Write();
     }
 }

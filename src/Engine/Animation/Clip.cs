@@ -5,10 +5,10 @@ namespace Engine;
 /// </summary>
 public sealed class Clip : Asset
 {
-    private float length;
+    private float _length;
 
     /// <summary>Seconds. By default the time of the last key.</summary>
-    [Authored] public float Length { get => length > 0 ? length : length = Tracks.Select(static track => track.Times[^1]).DefaultIfEmpty().Max(); set => length = value; }
+    [Authored] public float Length { get => _length > 0 ? _length : _length = Tracks.Select(static track => track.Times[^1]).DefaultIfEmpty().Max(); set => _length = value; }
     /// <summary>Has no effect on playback, because the times of the keys are in seconds.</summary>
     [Authored] public float FrameRate { get; set; } = 20;
     [Authored] public bool Loops { get; set; }
@@ -81,12 +81,12 @@ public sealed class ClipEvent
 /// <summary>Animates one property of one object with keyframes.</summary>
 public sealed class ClipTrack
 {
-    private float[]? times;
-    private Vector4[]? values;
+    private float[]? _times;
+    private Vector4[]? _values;
 
     public ClipTrack() { }
     public ClipTrack(string path, string property, float[] times, Vector4[] values, bool isStepped = false) =>
-        (Path, Property, this.times, this.values, IsStepped) = (path, property, times, values, isStepped);
+        (Path, Property, _times, _values, IsStepped) = (path, property, times, values, isStepped);
 
     /// <summary>Path of the object below the animated one. Empty for the animated object itself.</summary>
     [Authored] public string Path { get; private set; } = "";
@@ -116,10 +116,10 @@ public sealed class ClipTrack
     [Authored] public Sprite[] Sprites { get; private set; } = [];
 
     public float[] Times =>
-        times ??= keys.Length == 0 ? [0] : Array.ConvertAll(keys, static key => key.FirstOrDefault());
+        _times ??= keys.Length == 0 ? [0] : Array.ConvertAll(keys, static key => key.FirstOrDefault());
 
     /// <summary>One value for each key. Rotations are quaternions.</summary>
-    public Vector4[] Values => values ??= keys.Length == 0 ? [default] : Array.ConvertAll(keys, ReadValue);
+    public Vector4[] Values => _values ??= keys.Length == 0 ? [default] : Array.ConvertAll(keys, ReadValue);
 
     internal bool IsRotation => Property == "rotation";
 

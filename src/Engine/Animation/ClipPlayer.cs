@@ -7,15 +7,15 @@ namespace Engine;
 /// </remarks>
 public sealed class ClipPlayer : Component
 {
-    private static readonly CallList<ClipPlayer> all = new(static player => player.Evaluate());
-    private static readonly List<ClipEvent> due = [];
+    private static readonly CallList<ClipPlayer> s_all = new(static player => player.Evaluate());
+    private static readonly List<ClipEvent> s_due = [];
 
-    private readonly Dictionary<string, PlayState> states = [];
-    private readonly Mix mix = new();
-    private Pose? pose;
-    private PlayState? playing;
+    private readonly Dictionary<string, PlayState> _states = [];
+    private readonly Mix _mix = new();
+    private Pose? _pose;
+    private PlayState? _playing;
 
-    static ClipPlayer() => Statics.Resetting += all.Clear;
+    static ClipPlayer() => Statics.Resetting += s_all.Clear;
 
     /// <summary>
     /// The animation clips to play. If empty, this component plays the clips of the model on the same object or on one
@@ -36,7 +36,7 @@ public sealed class ClipPlayer : Component
 
     public Clip? this[string name] => State(name)?.Clip;
 
-    public bool IsPlaying => playing is not null;
+    public bool IsPlaying => _playing is not null;
 
     /// <summary>Plays a clip from its start, even if it is already playing.</summary>
     public void Play(string name)
@@ -47,7 +47,7 @@ public sealed class ClipPlayer : Component
                 Log.WarnOnce($"ClipPlayer \"{Name}\" has no clip \"{name}\" to play{Spelling.Hint(name, AvailableClips.Select(static clip => clip.Name))}; the call has no effect");
             return;
         }
-        playing = state;
+        _playing = state;
         state.Begin();
     }
 
@@ -57,48 +57,48 @@ public sealed class ClipPlayer : Component
     /// </summary>
     public void PlayToEnd(string name)
     {
-        if (playing is null || !ReferenceEquals(playing, State(name))) Play(name);
+        if (_playing is null || !ReferenceEquals(_playing, State(name))) Play(name);
     }
 
     /// <summary>Plays the <see cref="Automatic"/> clip, for example after another one has ended.</summary>
     public void PlayAutomatic() => Play(Automatic);
 
-    public void Stop() => playing = null;
+    public void Stop() => _playing = null;
 
     /// <summary>Returns the playback state of a clip, even if the clip has not been played yet.</summary>
     /// <remarks>Null if there is no clip of that name.</remarks>
     public PlayState? State(string name)
     {
-        if (states.TryGetValue(name, out var state)) return state;
-        return Array.Find(AvailableClips, clip => clip.Name == name) is { } clip ? states[name] = new(clip) : null;
+        if (_states.TryGetValue(name, out var state)) return state;
+        return Array.Find(AvailableClips, clip => clip.Name == name) is { } clip ? _states[name] = new(clip) : null;
     }
 
     private Clip[] AvailableClips => clips.Length > 0 ? clips : Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
 
     protected internal override void OnEnabled()
     {
-        all.Add(this);
+        s_all.Add(this);
         if (IsPlaying || Automatic.Length == 0) return;
         Play(Automatic);
-        if (playing is not null) playing.Time = AutomaticTime;
+        if (_playing is not null) _playing.Time = AutomaticTime;
     }
 
-    protected internal override void OnDisabled() => all.Remove(this);
+    protected internal override void OnDisabled() => s_all.Remove(this);
 
-    internal static void EvaluateAll() => all.Run();
+    internal static void EvaluateAll() => s_all.Run();
 
     private void Evaluate()
     {
-        if (playing is not { } state) return;
+        if (_playing is not { } state) return;
         state.Bound ??= Bind(state.Clip);
-        bool isStillPlaying = state.Advance(Clock.Delta, due);
-        mix.Clear(pose!.Count);
-        pose.Begin();
-        pose.Add(mix, state.Bound, state.ClipTime, 1);
-        pose.Apply(mix, 1);
-        pose.Write();
-        if (!isStillPlaying) playing = null;
-        NamedCall.RunAll(Transform, due);
+        bool isStillPlaying = state.Advance(Clock.Delta, s_due);
+        _mix.Clear(_pose!.Count);
+        _pose.Begin();
+        _pose.Add(_mix, state.Bound, state.ClipTime, 1);
+        _pose.Apply(_mix, 1);
+        _pose.Write();
+        if (!isStillPlaying) _playing = null;
+        NamedCall.RunAll(Transform, s_due);
     }
 
     private BoundClip Bind(Clip clip)
@@ -106,7 +106,7 @@ public sealed class ClipPlayer : Component
         foreach (var track in clip.Tracks)
             if (Channel.Find(Transform, track.Path) is null)
                 Log.WarnOnce($"Clip \"{clip.Name}\" moves \"{track.Path}\", which is not below \"{Name}\"{Spelling.Hint(track.Path, Transform.PathsBelow())}; the track is ignored");
-        return (pose ??= new(Transform)).Bind(clip);
+        return (_pose ??= new(Transform)).Bind(clip);
     }
 }
 
@@ -116,7 +116,7 @@ public sealed class ClipPlayer : Component
 /// </summary>
 public sealed class PlayState(Clip clip)
 {
-    private bool hasBegun;
+    private bool _hasBegun;
 
     public Clip Clip => clip;
     /// <summary>A negative speed plays the clip backwards.</summary>
@@ -133,7 +133,7 @@ public sealed class PlayState(Clip clip)
     internal void Begin()
     {
         Time = Speed < 0 ? Length : 0;
-        hasBegun = false;
+        _hasBegun = false;
     }
 
     /// <summary>Returns false once the clip has ended.</summary>
@@ -143,8 +143,8 @@ public sealed class PlayState(Clip clip)
         Time += delta * Speed;
         if (!clip.Loops) Time = Math.Clamp(Time, 0, Length);
         float length = Math.Max(1e-3f, Length);
-        clip.CollectEvents(previousTime / length, Time / length, clip.Loops, !hasBegun, Speed < 0, due);
-        hasBegun = true;
+        clip.CollectEvents(previousTime / length, Time / length, clip.Loops, !_hasBegun, Speed < 0, due);
+        _hasBegun = true;
         return clip.Loops || (Speed < 0 ? Time > 0 : Time < Length);
     }
 }

@@ -54,13 +54,13 @@ public class Controller : SettingsAsset
         set
         {
             clips = value;
-            plan = null;
+            _plan = null;
         }
     }
 
-    private ControllerPlan? plan;
+    private ControllerPlan? _plan;
 
-    internal virtual ControllerPlan Plan => plan ??= new(this, clips);
+    internal virtual ControllerPlan Plan => _plan ??= new(this, clips);
 
     /// <summary>
     /// Returns the clip to play instead of <paramref name="planned"/>, or <paramref name="planned"/> itself if it was

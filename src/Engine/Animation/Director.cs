@@ -4,16 +4,16 @@ namespace Engine;
 /// <remarks>Runs after the animators, so its values override theirs.</remarks>
 public sealed class Director : Component
 {
-    private static readonly CallList<Director> all = new(static director => director.Evaluate());
+    private static readonly CallList<Director> s_all = new(static director => director.Evaluate());
 
-    private readonly Dictionary<SequenceTrack, object?> bound = [];
-    private readonly List<TrackPlayer> players = [];
-    private readonly List<(ClipEvent Call, SequenceTrack Track)> calls = [];
-    private SequenceAsset? played;
-    private float time;
-    private int nextCall;
+    private readonly Dictionary<SequenceTrack, object?> _bound = [];
+    private readonly List<TrackPlayer> _players = [];
+    private readonly List<(ClipEvent Call, SequenceTrack Track)> _calls = [];
+    private SequenceAsset? _played;
+    private float _time;
+    private int _nextCall;
 
-    static Director() => Statics.Resetting += all.Clear;
+    static Director() => Statics.Resetting += s_all.Clear;
 
     [Authored] public SequenceAsset? Asset { get; set; }
     /// <summary>The object that each track of the sequence controls.</summary>
@@ -39,16 +39,16 @@ public sealed class Director : Component
     /// </param>
     public void Bind(object source, object? target)
     {
-        if (source is SequenceTrack track) bound[track] = target;
+        if (source is SequenceTrack track) _bound[track] = target;
     }
 
     /// <summary>Plays the sequence from its beginning, starting with the next evaluation.</summary>
     public void Play()
     {
         IsPlaying = true;
-        time = 0;
-        nextCall = 0;
-        played = null;
+        _time = 0;
+        _nextCall = 0;
+        _played = null;
     }
 
     public void Stop()
@@ -58,15 +58,15 @@ public sealed class Director : Component
         Guard.Raise(Stopped, this);
     }
 
-    protected internal override void OnEnabled() => all.Add(this);
+    protected internal override void OnEnabled() => s_all.Add(this);
 
     protected internal override void OnDisabled()
     {
-        all.Remove(this);
+        s_all.Remove(this);
         if (!Object.ActiveInHierarchy) Stop();
     }
 
-    internal static void EvaluateAll() => all.Run();
+    internal static void EvaluateAll() => s_all.Run();
 
     private void Evaluate()
     {
@@ -76,77 +76,77 @@ public sealed class Director : Component
             Stop();
             return;
         }
-        if (ReferenceEquals(played, Asset)) time += Clock.Delta;
+        if (ReferenceEquals(_played, Asset)) _time += Clock.Delta;
         else Prepare(Asset);
         float length = Asset.Length;
-        foreach (var player in players) player.Apply(Math.Min(time, length));
+        foreach (var player in _players) player.Apply(Math.Min(_time, length));
 
         // Each call may stop or restart the sequence, or destroy this component. The loop condition checks this before
         // the next call.
-        for (var sequence = played; IsPlaying && ReferenceEquals(sequence, played) && nextCall < calls.Count && calls[nextCall].Call.Time <= time;)
+        for (var sequence = _played; IsPlaying && ReferenceEquals(sequence, _played) && _nextCall < _calls.Count && _calls[_nextCall].Call.Time <= _time;)
         {
-            var (call, track) = calls[nextCall++];
+            var (call, track) = _calls[_nextCall++];
             if (Target(track) is not { } target || EngineObject.IsMissing(target)) continue;
             if (target is Component component && NamedCall.Run(component, call.Method, call.Argument)) continue;
             if (ObjectOf(target) is { } called && !NamedCall.Run(called, call.Method, call.Argument))
                 Log.WarnOnce($"Sequence \"{sequence?.Name}\" calls \"{call.Method}\", but \"{called.Name}\" has no such method, or it takes another argument; the call is skipped");
         }
-        if (IsPlaying && played is not null && time >= length) Stop();
+        if (IsPlaying && _played is not null && _time >= length) Stop();
     }
 
     private object? Target(SequenceTrack track) =>
-        bound.TryGetValue(track, out var target) ? target : bindings.GetValueOrDefault(track.Stream);
+        _bound.TryGetValue(track, out var target) ? target : bindings.GetValueOrDefault(track.Stream);
 
     private static SceneObject? ObjectOf(object? target) => target as SceneObject ?? (target as Component)?.Object;
 
     private void Prepare(SequenceAsset asset)
     {
-        played = asset;
-        players.Clear();
-        calls.Clear();
+        _played = asset;
+        _players.Clear();
+        _calls.Clear();
         foreach (var track in asset.Tracks)
         {
-            foreach (var call in track.Calls) calls.Add((call, track));
+            foreach (var call in track.Calls) _calls.Add((call, track));
             var target = Target(track);
-            if (!bound.ContainsKey(track) && !bindings.ContainsKey(track.Stream))
+            if (!_bound.ContainsKey(track) && !bindings.ContainsKey(track.Stream))
                 Log.WarnOnce($"Director \"{Name}\" has no object for the stream \"{track.Stream}\" of \"{asset.Name}\"{Spelling.Hint(track.Stream, bindings.Keys)}; the stream is skipped");
             if (!IsMissing(target) && ObjectOf(target) is { } controlled)
-                players.Add(new(controlled, track, asset.Length));
+                _players.Add(new(controlled, track, asset.Length));
         }
-        var ordered = calls.OrderBy(static entry => entry.Call.Time).ToArray();
-        calls.Clear();
-        calls.AddRange(ordered);
+        var ordered = _calls.OrderBy(static entry => entry.Call.Time).ToArray();
+        _calls.Clear();
+        _calls.AddRange(ordered);
     }
 
     private sealed class TrackPlayer
     {
-        private readonly SceneObject target;
-        private readonly Pose pose;
-        private readonly Mix mix = new();
-        private readonly BoundClip keys;
-        private readonly (float At, BoundClip? Clip)[] clips;
+        private readonly SceneObject _target;
+        private readonly Pose _pose;
+        private readonly Mix _mix = new();
+        private readonly BoundClip _keys;
+        private readonly (float At, BoundClip? Clip)[] _clips;
 
         public TrackPlayer(SceneObject target, SequenceTrack track, float length)
         {
-            this.target = target;
-            pose = new(target.Transform);
-            keys = pose.Bind(track.AsClip(length));
-            clips = [.. track.Clips.OrderBy(static clip => clip.At).Select(clip => (clip.At, clip.Clip is null ? null : pose.Bind(clip.Clip)))];
+            _target = target;
+            _pose = new(target.Transform);
+            _keys = _pose.Bind(track.AsClip(length));
+            _clips = [.. track.Clips.OrderBy(static clip => clip.At).Select(clip => (clip.At, clip.Clip is null ? null : _pose.Bind(clip.Clip)))];
         }
 
         public void Apply(float time)
         {
-            if (target.IsGone) return;
-            mix.Clear(pose.Count);
-            pose.Begin();
-            int last = clips.Length - 1;
-            while (last >= 0 && clips[last].At > time) last--;
-            if (last >= 0 && clips[last].Clip is { } clip) pose.Add(mix, clip, clip.Clip.Loops ? Maths.Repeat(time - clips[last].At, Math.Max(1e-3f, clip.Length)) : time - clips[last].At, 1);
-            pose.Apply(mix, 1);
-            mix.Clear(pose.Count);
-            pose.Add(mix, keys, time, 1);
-            pose.Apply(mix, 1);
-            pose.Write();
+            if (_target.IsGone) return;
+            _mix.Clear(_pose.Count);
+            _pose.Begin();
+            int last = _clips.Length - 1;
+            while (last >= 0 && _clips[last].At > time) last--;
+            if (last >= 0 && _clips[last].Clip is { } clip) _pose.Add(_mix, clip, clip.Clip.Loops ? Maths.Repeat(time - _clips[last].At, Math.Max(1e-3f, clip.Length)) : time - _clips[last].At, 1);
+            _pose.Apply(_mix, 1);
+            _mix.Clear(_pose.Count);
+            _pose.Add(_mix, _keys, time, 1);
+            _pose.Apply(_mix, 1);
+            _pose.Write();
         }
     }
 }

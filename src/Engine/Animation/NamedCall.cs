@@ -10,7 +10,7 @@ internal static class NamedCall
     private readonly record struct Key(Type Type, string Method, Type? Argument);
     private readonly record struct Match(MethodInvoker Invoker, Type? Parameter);
 
-    private static readonly ConcurrentDictionary<Key, Match?> cache = new();
+    private static readonly ConcurrentDictionary<Key, Match?> s_cache = new();
 
     /// <summary>
     /// Runs the events of clips. Each event calls a method of the animated object, or of the nearest parent that has
@@ -48,7 +48,7 @@ internal static class NamedCall
     }
 
     private static Match? Find(Type type, string method, object? argument) =>
-        cache.GetOrAdd(new(type, method, argument?.GetType()), static key =>
+        s_cache.GetOrAdd(new(type, method, argument?.GetType()), static key =>
     {
         for (var t = key.Type; t is not null && t != typeof(Component); t = t.BaseType)
             foreach (var candidate in t.GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))

@@ -4,8 +4,8 @@ namespace Engine;
 /// <remarks>The clip to replace is given as an object or by its name.</remarks>
 public sealed class OverrideController : Controller
 {
-    private readonly Dictionary<Clip, Clip> replacements = [];
-    private int version;
+    private readonly Dictionary<Clip, Clip> _replacements = [];
+    private int _version;
 
     [Authored]
     public Controller? Base
@@ -16,9 +16,9 @@ public sealed class OverrideController : Controller
             if (value is OverrideController other && other.IsBasedOn(this))
                 throw new ArgumentException($"The override controller \"{Name}\" cannot be its own base.");
             field = value;
-            replacements.Clear();
+            _replacements.Clear();
             foreach (var (clip, replacement) in overrides) this[clip] = replacement;
-            version++;
+            _version++;
         }
     }
 
@@ -41,7 +41,7 @@ public sealed class OverrideController : Controller
     /// </summary>
     public override Clip[] Clips
     {
-        get => replacements.Count == 0 ? Base?.Clips ?? [] : [.. Base?.Clips ?? [], .. replacements.Values.Distinct()];
+        get => _replacements.Count == 0 ? Base?.Clips ?? [] : [.. Base?.Clips ?? [], .. _replacements.Values.Distinct()];
         set => throw new NotSupportedException("An override controller has the clips of its base. Replace them one by one instead.");
     }
 
@@ -49,12 +49,12 @@ public sealed class OverrideController : Controller
     /// <remarks>Setting null ends the replacement.</remarks>
     public Clip? this[Clip clip]
     {
-        get => replacements.GetValueOrDefault(clip);
+        get => _replacements.GetValueOrDefault(clip);
         set
         {
-            if (IsMissing(value)) replacements.Remove(clip);
-            else replacements[clip] = value;
-            version++;
+            if (IsMissing(value)) _replacements.Remove(clip);
+            else _replacements[clip] = value;
+            _version++;
         }
     }
 
@@ -86,12 +86,12 @@ public sealed class OverrideController : Controller
         return copy;
     }
 
-    internal override ControllerPlan Plan => Base?.Plan ?? emptyPlan;
-    internal override int Version => version + (Base?.Version ?? 0);
+    internal override ControllerPlan Plan => Base?.Plan ?? s_emptyPlan;
+    internal override int Version => _version + (Base?.Version ?? 0);
     internal override Clip Resolve(Clip planned) =>
-        replacements.TryGetValue(planned, out var replacement) ? replacement : Base?.Resolve(planned) is { } below && !ReferenceEquals(below, planned) ? replacements.GetValueOrDefault(below, below) : planned;
+        _replacements.TryGetValue(planned, out var replacement) ? replacement : Base?.Resolve(planned) is { } below && !ReferenceEquals(below, planned) ? _replacements.GetValueOrDefault(below, below) : planned;
 
-    private static readonly ControllerPlan emptyPlan = new(new Controller(), []);
+    private static readonly ControllerPlan s_emptyPlan = new(new Controller(), []);
 
     private Clip? Find(string name) => Array.Find(Base?.Clips ?? [], clip => clip.Name == name);
     private bool IsBasedOn(Controller other) =>

@@ -35,18 +35,18 @@ public abstract class StateBehaviour
 /// <summary>A snapshot of a state and its progress. It does not change when the animator continues.</summary>
 public readonly struct StateInfo
 {
-    private readonly AnimatorState? state;
+    private readonly AnimatorState? _state;
 
     internal StateInfo(AnimatorState? state, float time, float length, bool loops) =>
-        (this.state, NormalizedTime, Length, Loops) = (state, time, length, loops);
+        (_state, NormalizedTime, Length, Loops) = (state, time, length, loops);
 
     /// <summary>
     /// Compares a name with the name of the state and with its path, which includes layer and group:
     /// "Base/Sitting/Down".
     /// </summary>
-    public bool Is(string name) => state is not null && (state.Name == name || state.Path == name);
+    public bool Is(string name) => _state is not null && (_state.Name == name || _state.Path == name);
 
-    public int PathHash => state?.PathHash ?? 0;
+    public int PathHash => _state?.PathHash ?? 0;
 
     /// <summary>
     /// Progress of the clip in multiples of its length: 2.5 is the middle of the third loop. Keeps growing even after a

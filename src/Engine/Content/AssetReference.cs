@@ -10,7 +10,7 @@ namespace Engine;
 [Serializable]
 public class AssetReference : ICopyable
 {
-    [NonSerialized] private Handle? asset;
+    [NonSerialized] private Handle? _asset;
 
     public AssetReference() { }
     public AssetReference(string? guid) => AssetGUID = guid;
@@ -28,15 +28,15 @@ public class AssetReference : ICopyable
     public bool KeyIsValid => Guid.TryParseExact(AssetGUID, "N", out _);
 
     /// <summary>True from the beginning of a load until the asset or scene is released.</summary>
-    [MemberNotNullWhen(true, nameof(asset))]
-    public bool HasLiveHandle => asset is { IsValid: true };
+    [MemberNotNullWhen(true, nameof(_asset))]
+    public bool HasLiveHandle => _asset is { IsValid: true };
 
     /// <summary>Loads the asset, or returns the existing handle.</summary>
     public Handle<T> Load<T>() where T : class =>
-        HasLiveHandle && asset is Handle<T> held ? held : Hold(Content.Load<T>(this));
+        HasLiveHandle && _asset is Handle<T> held ? held : Hold(Content.Load<T>(this));
 
     public Handle<SceneInstance> LoadScene(LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0) =>
-        HasLiveHandle && asset is Handle<SceneInstance> held ? held : Hold(Content.LoadScene(this, mode, activate, priority));
+        HasLiveHandle && _asset is Handle<SceneInstance> held ? held : Hold(Content.LoadScene(this, mode, activate, priority));
 
     /// <summary>
     /// Copies a template. The template's position is relative to the parent, or a world position if
@@ -52,8 +52,8 @@ public class AssetReference : ICopyable
 
     public void ReleaseAsset()
     {
-        asset?.Release();
-        asset = null;
+        _asset?.Release();
+        _asset = null;
     }
 
     public override string ToString() => $"[{AssetGUID}]";
@@ -83,7 +83,7 @@ public class AssetReference : ICopyable
     private Handle<T> Hold<T>(Handle<T> handle) where T : class
     {
         ReleaseAsset();
-        asset = handle;
+        _asset = handle;
         return handle;
     }
 }

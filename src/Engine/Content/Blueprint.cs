@@ -20,21 +20,21 @@ public sealed class Blueprint
         AllowTrailingCommas = true
     };
 
-    private static readonly HashSet<string> transformKeys =
+    private static readonly HashSet<string> s_transformKeys =
         ["active", "static", "layer", "position", "rotation", "scale", "rect"];
-    private static readonly HashSet<string> objectKeys =
-        [.. transformKeys, "name", "template", "set", "components", "children"];
+    private static readonly HashSet<string> s_objectKeys =
+        [.. s_transformKeys, "name", "template", "set", "components", "children"];
 
-    private readonly JsonDocument document;
-    private readonly List<(EngineObject Target, JsonElement Fields, string Where)> toFill = [];
-    private Dictionary<ContentFile, object> dependencies = [];
-    private readonly HashSet<string> seenKeys = [];
-    private IReadOnlyList<SceneObject> roots = [];
-    private ILookup<string, SceneObject>? byName;
+    private readonly JsonDocument _document;
+    private readonly List<(EngineObject Target, JsonElement Fields, string Where)> _toFill = [];
+    private Dictionary<ContentFile, object> _dependencies = [];
+    private readonly HashSet<string> _seenKeys = [];
+    private IReadOnlyList<SceneObject> _roots = [];
+    private ILookup<string, SceneObject>? _byName;
 
     public ContentFile File { get; }
 
-    private Blueprint(ContentFile file, JsonDocument document) => (File, this.document) = (file, document);
+    private Blueprint(ContentFile file, JsonDocument document) => (File, _document) = (file, document);
 
     /// <summary>Can be called on any thread.</summary>
     public static Blueprint Read(ContentFile file) => new(file, JsonDocument.Parse(file.ReadBytes(), Options));
@@ -60,7 +60,7 @@ public sealed class Blueprint
             next = further;
         }
         // Set only when complete, because the main thread may already be creating objects from this file.
-        dependencies = read;
+        _dependencies = read;
     }
 
     /// <summary>Returns the files that this one refers to, except those that were read or requested already.</summary>
@@ -69,7 +69,7 @@ public sealed class Blueprint
         var files = new List<ContentFile>();
         try
         {
-            Search(document.RootElement, null);
+            Search(_document.RootElement, null);
         }
         catch (InvalidOperationException)
         {
@@ -133,7 +133,7 @@ public sealed class Blueprint
 
         JsonElement? FindObjects()
         {
-            var scene = document.RootElement;
+            var scene = _document.RootElement;
             if (scene.ValueKind != JsonValueKind.Object || !scene.TryGetProperty("objects", out var found)) return null;
             return found.ValueKind == JsonValueKind.Array ? found : null;
         }
@@ -144,7 +144,7 @@ public sealed class Blueprint
     /// </summary>
     public SceneObject? MakeTemplate() => WithDependencies(() =>
     {
-        if (MakeObject(document.RootElement, null, "") is not { } made) return null;
+        if (MakeObject(_document.RootElement, null, "") is not { } made) return null;
         Resources.RegisterEarly(File, made);
         Finish([made], isTemplate: true);
         return made;
@@ -152,7 +152,7 @@ public sealed class Blueprint
 
     public Asset? MakeAsset() => WithDependencies(() =>
     {
-        var name = Text(document.RootElement, "type", "");
+        var name = Text(_document.RootElement, "type", "");
         if (name is null || KnownTypes.Find(name, typeof(Asset)) is not { } type)
         {
             Report("", "type", name is null ? "is missing" : KnownTypes.Explain(name, typeof(Asset)));
@@ -163,14 +163,14 @@ public sealed class Blueprint
         var settings = made as SettingsAsset;
         settings?.Home = File.Home;
         Resources.RegisterEarly(File, made);
-        Fill(made, document.RootElement, made.Name, "type");
+        Fill(made, _document.RootElement, made.Name, "type");
         settings?.Begin();
         return made;
     });
 
     private T WithDependencies<T>(Func<T> make)
     {
-        var added = dependencies;
+        var added = _dependencies;
         Resources.AddPreloaded(added);
         try
         {
@@ -184,10 +184,10 @@ public sealed class Blueprint
 
     private void Finish(IReadOnlyList<SceneObject> made, bool isTemplate = false)
     {
-        roots = made;
-        byName = null;
-        foreach (var (target, fields, where) in toFill) Fill(target, fields, where, "type");
-        toFill.Clear();
+        _roots = made;
+        _byName = null;
+        foreach (var (target, fields, where) in _toFill) Fill(target, fields, where, "type");
+        _toFill.Clear();
         if (!isTemplate)
             foreach (var root in made) Restore(root);
 
@@ -220,7 +220,7 @@ public sealed class Blueprint
         if (made.Name.Length == 0) Report(where, "name", "is missing");
         if (parent is not null) made.Transform.AttachDuringBuild(parent);
 
-        CheckKeys(element, objectKeys, where);
+        CheckKeys(element, s_objectKeys, where);
         Place(made, element, where);
         foreach (var part in List(element, "components", where)) Attach(made, part, where);
         foreach (var child in List(element, "children", where))
@@ -261,7 +261,7 @@ public sealed class Blueprint
             var component = (Component)KnownTypes.Create(known);
             made.Attach(component);
             (component as IFromBundle)?.SourceBundle = File.Bundle;
-            toFill.Add((component, part, $"{where}: {known.Name}"));
+            _toFill.Add((component, part, $"{where}: {known.Name}"));
         }
         catch (Exception e)
         {
@@ -296,12 +296,12 @@ public sealed class Blueprint
 
     private void CheckKeys(JsonElement element, HashSet<string> known, string where)
     {
-        seenKeys.Clear();
+        _seenKeys.Clear();
         foreach (var property in element.EnumerateObject())
         {
             string key = property.Name;
             if (!known.Contains(key)) Report(where, key, $"an object has no such field{Spelling.Hint(key, known)}");
-            else if (!seenKeys.Add(key)) Report(where, key, "is given twice; the last one is used");
+            else if (!_seenKeys.Add(key)) Report(where, key, "is given twice; the last one is used");
         }
     }
 
@@ -317,7 +317,7 @@ public sealed class Blueprint
         }
         if (element.TryGetProperty("rect", out var rect))
         {
-            if (made.Transform is LayoutRect) toFill.Add((made.Transform, rect, $"{where}: rect"));
+            if (made.Transform is LayoutRect) _toFill.Add((made.Transform, rect, $"{where}: rect"));
             else Report(where, "rect", "its template has no layout rectangle");
         }
         if (element.TryGetProperty("position", out var position))
@@ -368,7 +368,7 @@ public sealed class Blueprint
                     Report(below, "set", "has no fields");
                     continue;
                 }
-                CheckKeys(fields, transformKeys, below);
+                CheckKeys(fields, s_transformKeys, below);
                 Place(found.Object, fields, below);
                 continue;
             }
@@ -376,7 +376,7 @@ public sealed class Blueprint
             var type = KnownTypes.Find(typeName, typeof(Component));
             if (type is not null && found.Object.Get(type) is { } component)
             {
-                toFill.Add((component, fields, $"{below}: {type.Name}"));
+                _toFill.Add((component, fields, $"{below}: {type.Name}"));
                 continue;
             }
             var existing = found.Object.Components.Select(static one => one.GetType().Name);
@@ -575,7 +575,7 @@ public sealed class Blueprint
     }
 
     private ILookup<string, SceneObject> ByName =>
-        byName ??= roots.SelectMany(WithDescendants).ToLookup(static o => o.Name);
+        _byName ??= _roots.SelectMany(WithDescendants).ToLookup(static o => o.Name);
 
     private static IEnumerable<SceneObject> WithDescendants(SceneObject o) =>
         o.Transform.Children.SelectMany(static child => WithDescendants(child.Object)).Prepend(o);

@@ -15,32 +15,32 @@ public sealed class Bundle
     // whole file. A zip archive follows.
     private const int HeaderLength = 34, Format = 6;
     private const int MaxFileLength = 256 << 20;
-    private static readonly List<Bundle> loaded = [];
+    private static readonly List<Bundle> s_loaded = [];
 
-    private readonly string path;
-    private readonly ulong offset;
-    private readonly ZipArchive archive;
-    private readonly Dictionary<string, string> pathsByGuid = [], guidsByAppGuid = [];
-    private ILookup<string, ContentFile> files;
-    private int userCount = 1;
-    private bool keepsObjects;
+    private readonly string _path;
+    private readonly ulong _offset;
+    private readonly ZipArchive _archive;
+    private readonly Dictionary<string, string> _pathsByGuid = [], _guidsByAppGuid = [];
+    private ILookup<string, ContentFile> _files;
+    private int _userCount = 1;
+    private bool _keepsObjects;
 
     static Bundle() => Statics.Resetting += static () =>
     {
-        loaded.Clear();
+        s_loaded.Clear();
         LoadedChanged = null;
     };
 
     private Bundle(string path, ulong offset, ZipArchive archive)
     {
-        (this.path, this.offset, this.archive) = (path, offset, archive);
+        (_path, _offset, _archive) = (path, offset, archive);
         Home = new(this);
-        files = ByName(archive.Entries.Select(entry =>
+        _files = ByName(archive.Entries.Select(entry =>
         {
             var (name, kind) = Files.Split(entry.FullName);
             var guid = Catalogue.MakeGuid($"{Name}/{name}");
-            pathsByGuid[guid] = name;
-            guidsByAppGuid[Catalogue.MakeGuid(name)] = guid;
+            _pathsByGuid[guid] = name;
+            _guidsByAppGuid[Catalogue.MakeGuid(name)] = guid;
             return new ContentFile(name, kind, $"{path}/{entry.FullName}")
             {
                 Packed = () => Read(entry),
@@ -49,13 +49,13 @@ public sealed class Bundle
         }));
     }
 
-    public static IEnumerable<Bundle> Loaded => loaded;
+    public static IEnumerable<Bundle> Loaded => s_loaded;
     public static event Action? LoadedChanged;
 
-    public string Name => Path.GetFileNameWithoutExtension(path);
+    public string Name => Path.GetFileNameWithoutExtension(_path);
     internal ContentResolver Home { get; }
     public bool Contains(string asset) => FindFiles(asset).Any();
-    internal bool IsOpen => loaded.Contains(this);
+    internal bool IsOpen => s_loaded.Contains(this);
 
     /// <summary>The first eight bytes of a bundle.</summary>
     public static ReadOnlySpan<byte> Signature => "Satchel\0"u8;
@@ -102,16 +102,16 @@ public sealed class Bundle
     /// <remarks>The bundle stays open until <see cref="Unload"/> has been called once for each use.</remarks>
     public Bundle Share()
     {
-        userCount++;
+        _userCount++;
         return this;
     }
 
     private static Bundle? Known(string file, ulong offset) =>
-        loaded.Find(bundle => bundle.path == Path.GetFullPath(file) && bundle.offset == offset)?.Share();
+        s_loaded.Find(bundle => bundle._path == Path.GetFullPath(file) && bundle._offset == offset)?.Share();
 
     private static Bundle Enter(Bundle bundle)
     {
-        loaded.Add(bundle);
+        s_loaded.Add(bundle);
         Guard.Raise(LoadedChanged);
         return bundle;
     }
@@ -155,24 +155,24 @@ public sealed class Bundle
     {
         var path = asset.Trim('/');
         // Ignore the file extension, unless it turns out to be a part of the name, as in "Icons@0.5x".
-        if (!files.Contains(Path.GetFileName(path))) path = Files.Split(path).Path;
-        return files[Path.GetFileName(path)].OrderByDescending(file => file.Path == path);
+        if (!_files.Contains(Path.GetFileName(path))) path = Files.Split(path).Path;
+        return _files[Path.GetFileName(path)].OrderByDescending(file => file.Path == path);
     }
 
     /// <summary>Returns the files with exactly this path.</summary>
     /// <remarks>Can be called on any thread, like <see cref="Below"/>.</remarks>
     internal IReadOnlyList<ContentFile> At(string path) =>
-        [.. files[Path.GetFileName(path)].Where(file => file.Path == path.Trim('/'))];
+        [.. _files[Path.GetFileName(path)].Where(file => file.Path == path.Trim('/'))];
 
     internal IEnumerable<ContentFile> Below(string folder) =>
-        Files.Below(folder, files.SelectMany(static files => files));
+        Files.Below(folder, _files.SelectMany(static files => files));
 
     /// <summary>
     /// Searches all open bundles for files with this path. If the path is also that of a folder, returns all files in
     /// the folder and its subfolders, too.
     /// </summary>
     public static IEnumerable<ContentFile> InAll(string path) =>
-        loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
+        s_loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
 
     /// <summary>
     /// Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the
@@ -188,7 +188,7 @@ public sealed class Bundle
     internal string? GuidOf(string key)
     {
         bool isGuid = Guid.TryParseExact(key, "N", out _);
-        return guidsByAppGuid.GetValueOrDefault(isGuid ? key : Catalogue.MakeGuid(key.Trim('/')));
+        return _guidsByAppGuid.GetValueOrDefault(isGuid ? key : Catalogue.MakeGuid(key.Trim('/')));
     }
 
     /// <summary>
@@ -197,8 +197,8 @@ public sealed class Bundle
     /// </summary>
     internal static IReadOnlyList<Location> Find(string guid)
     {
-        var owner = loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid));
-        return owner is null ? [] : [new Location(guid, owner.pathsByGuid[guid]) { Home = owner.Home }];
+        var owner = s_loaded.Find(bundle => bundle._pathsByGuid.ContainsKey(guid));
+        return owner is null ? [] : [new Location(guid, owner._pathsByGuid[guid]) { Home = owner.Home }];
     }
 
     // ---- Close ----
@@ -210,12 +210,12 @@ public sealed class Bundle
     /// </param>
     public void Unload(bool objects)
     {
-        keepsObjects |= !objects;
-        if (--userCount > 0 || !loaded.Remove(this)) return;
-        files = ByName([]);                                  // waiting requests find no file and return null
-        guidsByAppGuid.Clear();
+        _keepsObjects |= !objects;
+        if (--_userCount > 0 || !s_loaded.Remove(this)) return;
+        _files = ByName([]);                                 // waiting requests find no file and return null
+        _guidsByAppGuid.Clear();
         // The archive stays open, because large textures that are still visible may have to be read again.
-        Resources.Forget(this, !keepsObjects);
+        Resources.Forget(this, !_keepsObjects);
         Guard.Raise(LoadedChanged);
     }
 
@@ -255,7 +255,7 @@ public sealed class Bundle
 
     private byte[] Read(ZipArchiveEntry entry)
     {
-        lock (archive)
+        lock (_archive)
         {
             if (entry.Length > MaxFileLength)
                 throw new InvalidDataException($"{entry.FullName} is too large: {entry.Length} bytes");

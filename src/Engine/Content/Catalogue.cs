@@ -34,12 +34,12 @@ public sealed record Location(string PrimaryKey, string InternalId, Location? Bu
 /// </code></example>
 internal static class Catalogue
 {
-    private static Dictionary<string, List<Location>>? entries;
-    private static Dictionary<string, string>? pathsByGuid;
+    private static Dictionary<string, List<Location>>? s_entries;
+    private static Dictionary<string, string>? s_pathsByGuid;
 
     static Catalogue() => Statics.Resetting += Forget;
 
-    public static void Forget() => (entries, pathsByGuid) = (null, null);
+    public static void Forget() => (s_entries, s_pathsByGuid) = (null, null);
 
     public static IReadOnlyList<Location> Find(string key)
     {
@@ -70,7 +70,7 @@ internal static class Catalogue
         get
         {
             Read();
-            return entries!;
+            return s_entries!;
         }
     }
 
@@ -78,16 +78,16 @@ internal static class Catalogue
     {
         get
         {
-            if (pathsByGuid is not null) return pathsByGuid;
-            pathsByGuid = [];
-            foreach (var file in Files.All) pathsByGuid[MakeGuid(file.Path)] = file.Path;
-            return pathsByGuid;
+            if (s_pathsByGuid is not null) return s_pathsByGuid;
+            s_pathsByGuid = [];
+            foreach (var file in Files.All) s_pathsByGuid[MakeGuid(file.Path)] = file.Path;
+            return s_pathsByGuid;
         }
     }
 
     public static void Read()
     {
-        if (entries is not null) return;
+        if (s_entries is not null) return;
         var read = new Dictionary<string, List<Location>>();
         var labels = new List<(ContentFile File, string Label, string Item)>();
         var definedIn = new Dictionary<string, (ContentFile File, bool IsLabel)>();
@@ -115,7 +115,7 @@ internal static class Catalogue
                 Log.Error($"{file}: {Resources.Reason(e)}; the rest of the file is ignored");
             }
 
-        entries = read;                                     // the loop below calls Find, which reads this field
+        s_entries = read;                                   // the loop below calls Find, which reads this field
         foreach (var (file, label, item) in labels)
         {
             if (Find(item) is not { Count: > 0 } found) Log.Error($"{file}: {label}: there is no \"{item}\"");

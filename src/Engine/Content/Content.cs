@@ -11,12 +11,12 @@ namespace Engine;
 /// </remarks>
 public static class Content
 {
-    private static ConditionalWeakTable<SceneObject, Handle> instances = [];
+    private static ConditionalWeakTable<SceneObject, Handle> s_instances = [];
 
     static Content() => Statics.Resetting += () =>
     {
         IsReady = false;
-        instances = [];
+        s_instances = [];
     };
 
     /// <summary>True when the catalogue of the app's content has been read.</summary>
@@ -133,7 +133,7 @@ public static class Content
         SceneObject Copy(SceneObject loaded)
         {
             var made = copy(loaded);
-            instances.Add(made, handle);
+            s_instances.Add(made, handle);
             handle.OnReleased(() =>
             {
                 if (made.IsGone) Log.Warning($"\"{made.Name}\" was destroyed before it was released");
@@ -147,7 +147,7 @@ public static class Content
     /// <remarks>Does nothing for other objects, or if the copy was already released.</remarks>
     public static void ReleaseInstance(SceneObject? instance)
     {
-        if (instance is not null && instances.TryGetValue(instance, out var handle)) handle.Release();
+        if (instance is not null && s_instances.TryGetValue(instance, out var handle)) handle.Release();
     }
 
     // ---- Scenes ----
@@ -215,17 +215,17 @@ public static class Content
 /// <summary>A scene that was loaded by key.</summary>
 public sealed class SceneInstance
 {
-    private readonly SceneLoad load;
+    private readonly SceneLoad _load;
 
     internal Handle<SceneInstance> Handle { get; }
     /// <summary>Null until the scene is activated.</summary>
-    public Scene? Scene => load.Scene;
+    public Scene? Scene => _load.Scene;
 
-    internal SceneInstance(SceneLoad load, Handle<SceneInstance> handle) => (this.load, Handle) = (load, handle);
+    internal SceneInstance(SceneLoad load, Handle<SceneInstance> handle) => (_load, Handle) = (load, handle);
 
     public Operation Activate()
     {
-        load.Activate();
-        return load;
+        _load.Activate();
+        return _load;
     }
 }

@@ -9,19 +9,19 @@ namespace Engine;
 /// </remarks>
 public sealed class ContentResolver
 {
-    private readonly Bundle? bundle;
+    private readonly Bundle? _bundle;
     /// <summary>
     /// Missing paths that were already compared with all existing paths, to log the most similar one. The comparison is
     /// slow, and some missing paths are requested repeatedly.
     /// </summary>
-    private readonly HashSet<string> missing = [];
+    private readonly HashSet<string> _missing = [];
 
-    internal ContentResolver(Bundle? bundle) => this.bundle = bundle;
+    internal ContentResolver(Bundle? bundle) => _bundle = bundle;
 
     /// <summary>Searches only the content of the app, not the bundles.</summary>
     public static ContentResolver App { get; } = new(null);
 
-    internal void Forget() => missing.Clear();
+    internal void Forget() => _missing.Clear();
 
     // ---- Load ----
 
@@ -31,7 +31,7 @@ public sealed class ContentResolver
     {
         if (Load(path, typeof(T)) is T found) return found;
         // Some assets are missing on purpose. They are only logged if a similar name exists.
-        if (FailsSilently(typeof(T)) && missing.Add(path)) WarnIfMisspelt(path, typeof(T));
+        if (FailsSilently(typeof(T)) && _missing.Add(path)) WarnIfMisspelt(path, typeof(T));
         WarnAboutMisnamed(At(path), typeof(T));
         return null;
     }
@@ -56,14 +56,14 @@ public sealed class ContentResolver
     /// called on any thread.
     /// </summary>
     public IReadOnlyList<ContentFile> At(string path) =>
-        bundle is null ? Files.At(path) : [.. bundle.At(path), .. Files.At(path)];
+        _bundle is null ? Files.At(path) : [.. _bundle.At(path), .. Files.At(path)];
 
     /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
     /// <remarks>Can be called on any thread.</remarks>
     public IEnumerable<ContentFile> Below(string folder)
     {
-        if (bundle is null) return Files.Below(folder);
-        var all = bundle.Below(folder).Concat(Files.Below(folder));
+        if (_bundle is null) return Files.Below(folder);
+        var all = _bundle.Below(folder).Concat(Files.Below(folder));
         return all.OrderBy(static file => file.Path, StringComparer.Ordinal);
     }
 
@@ -73,7 +73,7 @@ public sealed class ContentResolver
     /// </summary>
     private IReadOnlyList<ContentFile> Nearest(string path, Type type)
     {
-        var neighbours = bundle?.At(path);
+        var neighbours = _bundle?.At(path);
         return neighbours?.Any(CanBeLoaded) == true ? neighbours : Files.At(path);
 
         bool CanBeLoaded(ContentFile file) =>
@@ -95,7 +95,7 @@ public sealed class ContentResolver
     /// If the key is that of an asset in the bundle, returns the GUID of this asset, because only the app's own assets
     /// can be found by their path. Returns any other key unchanged.
     /// </remarks>
-    public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
+    public string KeyOf(string key) => _bundle?.GuidOf(key) ?? key;
 
     // ---- Hints for error messages ----
 

@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 public static class DecodedCache
 {
-    private static readonly ConcurrentDictionary<(string, DateTime, long), object> cache = [];
+    private static readonly ConcurrentDictionary<(string, DateTime, long), object> s_cache = [];
 
     /// <summary>Setting this to false also clears the cache.</summary>
     /// <remarks>Tests that measure the memory of the game do this.</remarks>
@@ -18,7 +18,7 @@ public static class DecodedCache
         set
         {
             field = value;
-            if (!value) cache.Clear();
+            if (!value) s_cache.Clear();
         }
     }
 
@@ -29,9 +29,9 @@ public static class DecodedCache
         if (!IsEnabled || file.Packed is not null) return decode(file.ReadBytes());
         var info = new FileInfo(file.FullName);
         var key = (info.FullName, info.LastWriteTimeUtc, info.Exists ? info.Length : 0);
-        if (cache.TryGetValue(key, out var cached)) return copy((T)cached);
+        if (s_cache.TryGetValue(key, out var cached)) return copy((T)cached);
         if (decode(file.ReadBytes()) is not { } decoded) return null;
-        cache[key] = decoded;
+        s_cache[key] = decoded;
         return copy(decoded);
     }
 }

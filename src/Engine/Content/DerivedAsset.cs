@@ -8,28 +8,28 @@ namespace Engine;
 /// </summary>
 internal sealed class DerivedAsset(Type source, Func<EngineObject, EngineObject> make)
 {
-    private static readonly Dictionary<Type, DerivedAsset> all = new()
+    private static readonly Dictionary<Type, DerivedAsset> s_all = new()
     {
         [typeof(Sprite)] = new(typeof(Texture), static texture => Sprite.Of((Texture)texture)),
         [typeof(Controller)] = new(typeof(Model), static model => new Controller { Name = model.Name, Model = (Model)model, PlaysByName = true })
     };
 
     // Maps each original asset to the one asset that was derived from it.
-    private readonly ConditionalWeakTable<EngineObject, EngineObject> derivedAssets = [];
+    private readonly ConditionalWeakTable<EngineObject, EngineObject> _derivedAssets = [];
 
     /// <summary>
     /// The type of the original assets: <see cref="Texture"/>, for example, if sprites are created from textures.
     /// </summary>
     public Type Source => source;
 
-    public static DerivedAsset? For(Type wanted) => all.GetValueOrDefault(wanted);
+    public static DerivedAsset? For(Type wanted) => s_all.GetValueOrDefault(wanted);
 
     public EngineObject? Of(object? found)
     {
         if (found is not EngineObject original) return null;
-        if (derivedAssets.TryGetValue(original, out var existing) && !existing.IsGone) return existing;
+        if (_derivedAssets.TryGetValue(original, out var existing) && !existing.IsGone) return existing;
         var derived = make(original);
-        derivedAssets.AddOrUpdate(original, derived);
+        _derivedAssets.AddOrUpdate(original, derived);
         return derived;
     }
 }

@@ -50,12 +50,12 @@ public static class Files
     /// </summary>
     internal const string PackedFolderPrefix = "+framework.";
 
-    private static readonly string[] doubleExtensions = [".scene.json", ".template.json", ".asset.json"];
-    private static readonly ContentFile[] none = [];
-    private static readonly List<ContentFile> added = [];
-    private static readonly System.Threading.Lock listing = new();
-    private static Dictionary<string, ContentFile[]>? byPath;
-    private static ContentFile[] all = none;
+    private static readonly string[] s_doubleExtensions = [".scene.json", ".template.json", ".asset.json"];
+    private static readonly ContentFile[] s_none = [];
+    private static readonly List<ContentFile> s_added = [];
+    private static readonly System.Threading.Lock s_listing = new();
+    private static Dictionary<string, ContentFile[]>? s_byPath;
+    private static ContentFile[] s_all = s_none;
 
     /// <summary>The folder that contains the content folders. Setting it discards the list of files.</summary>
     public static string Root
@@ -63,7 +63,7 @@ public static class Files
         get => field ??= FindRoot();
         set
         {
-            lock (listing) (field, byPath) = (Path.GetFullPath(value), null);
+            lock (s_listing) (field, s_byPath) = (Path.GetFullPath(value), null);
             Resources.Forget();
         }
     }
@@ -75,7 +75,7 @@ public static class Files
         get;
         set
         {
-            lock (listing) (field, byPath) = (value, null);
+            lock (s_listing) (field, s_byPath) = (value, null);
             Resources.Forget();
         }
     } = (AppContext.GetData(nameof(SharedFolders)) as string)?.Split(Path.PathSeparator) ?? [];
@@ -93,7 +93,7 @@ public static class Files
     /// <summary>
     /// False if content files are missing or incomplete, because only a part of the package was unpacked or copied.
     /// </summary>
-    public static bool AreWhole => All.Count - added.Count >= (Packed ?? 1);
+    public static bool AreWhole => All.Count - s_added.Count >= (Packed ?? 1);
 
     /// <summary>Returns the paths of the content files that are missing or incomplete in a packaged program.</summary>
     /// <remarks>Empty if the list of these files is missing, too.</remarks>
@@ -102,16 +102,16 @@ public static class Files
 
     static Files() => Statics.Resetting += () =>
     {
-        if (added.Count > 0) byPath = null;
-        added.Clear();
+        if (s_added.Count > 0) s_byPath = null;
+        s_added.Clear();
     };
 
     /// <summary>Adds a path for which there is no file on the disk, because code creates the asset.</summary>
     internal static void Add(ContentFile file)
     {
-        added.Remove(file);
-        added.Add(file);
-        byPath = null;
+        s_added.Remove(file);
+        s_added.Add(file);
+        s_byPath = null;
     }
 
     public static IReadOnlyList<ContentFile> All
@@ -119,12 +119,12 @@ public static class Files
         get
         {
             Index();
-            return all;
+            return s_all;
         }
     }
 
     /// <summary>Returns all files with this path, whatever their type and their content folder.</summary>
-    public static IReadOnlyList<ContentFile> At(string path) => Index().GetValueOrDefault(Clean(path)) ?? none;
+    public static IReadOnlyList<ContentFile> At(string path) => Index().GetValueOrDefault(Clean(path)) ?? s_none;
 
     /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
     public static IEnumerable<ContentFile> Below(string folder) => Below(folder, All);
@@ -171,7 +171,7 @@ public static class Files
     internal static (string Path, string Kind) Split(string file)
     {
         var extension = Path.GetExtension(file);
-        foreach (var doubleExtension in doubleExtensions)
+        foreach (var doubleExtension in s_doubleExtensions)
             if (file.EndsWith(doubleExtension, StringComparison.Ordinal)) extension = doubleExtension;
         return (file[..^extension.Length], extension.ToLowerInvariant());
     }
@@ -180,26 +180,26 @@ public static class Files
 
     private static Dictionary<string, ContentFile[]> Index()
     {
-        if (byPath is { } known) return known;
-        lock (listing) return byPath ??= List();            // other threads may need the list at the same time
+        if (s_byPath is { } known) return known;
+        lock (s_listing) return s_byPath ??= List();        // other threads may need the list at the same time
     }
 
     /// <summary>Lists all files by their path.</summary>
     /// <remarks>Files with the same path are in the order of their content folders.</remarks>
     private static Dictionary<string, ContentFile[]> List()
     {
-        var found = new List<ContentFile>(added);
+        var found = new List<ContentFile>(s_added);
         var packingList = ReadPackingList();
         // The shared folders come first, because localized texts are read in this order: those of the app must replace
         // those of the framework.
         foreach (var folder in SharedFolders.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
             found.AddRange(packingList is null ? In(folder) : In(folder, FindPacked(folder, packingList)));
-        all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
-        var paths = new Dictionary<string, ContentFile[]>(all.Length);
-        for (int i = 0, next; i < all.Length; i = next)
+        s_all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
+        var paths = new Dictionary<string, ContentFile[]>(s_all.Length);
+        for (int i = 0, next; i < s_all.Length; i = next)
         {
-            for (next = i + 1; next < all.Length && all[next].Path == all[i].Path;) next++;
-            paths.Add(all[i].Path, all[i..next]);
+            for (next = i + 1; next < s_all.Length && s_all[next].Path == s_all[i].Path;) next++;
+            paths.Add(s_all[i].Path, s_all[i..next]);
         }
         return paths;
     }

@@ -13,7 +13,7 @@ public enum LoadStatus { InProgress, Succeeded, Failed }
 /// </remarks>
 public abstract class Handle : IWait
 {
-    private Action? released;
+    private Action? _released;
 
     /// <summary>False after the handle was released. Remains true if loading has failed.</summary>
     public bool IsValid { get; private set; } = true;
@@ -30,8 +30,8 @@ public abstract class Handle : IWait
     {
         if (!IsValid) return;
         IsValid = false;
-        Guard.Raise(released);
-        released = null;
+        Guard.Raise(_released);
+        _released = null;
         Forget();
     }
 
@@ -39,7 +39,7 @@ public abstract class Handle : IWait
     /// <remarks>If the handle was already released, the callback runs immediately.</remarks>
     internal void OnReleased(Action callback)
     {
-        if (IsValid) released += callback;
+        if (IsValid) _released += callback;
         else callback();
     }
 
@@ -48,9 +48,9 @@ public abstract class Handle : IWait
 
 public sealed class Handle<T> : Handle where T : class
 {
-    private readonly Func<T?>? loadNow;
-    private Action<Handle<T>>? completed;
-    private bool isCallScheduled, isBlocking;
+    private readonly Func<T?>? _loadNow;
+    private Action<Handle<T>>? _completed;
+    private bool _isCallScheduled, _isBlocking;
 
     /// <summary>Null until the handle has completed, after a failure, and after <see cref="Handle.Release"/>.</summary>
     public T? Result { get; private set; }
@@ -59,16 +59,16 @@ public sealed class Handle<T> : Handle where T : class
     /// Loads the result immediately when <see cref="WaitForCompletion"/> is called. If null, that call waits for
     /// another thread.
     /// </param>
-    internal Handle(Func<T?>? loadNow = null) => this.loadNow = loadNow;
+    internal Handle(Func<T?>? loadNow = null) => _loadNow = loadNow;
 
     public event Action<Handle<T>>? Completed
     {
         add
         {
-            completed += value;
+            _completed += value;
             if (IsDone) CallInNextFrame();
         }
-        remove => completed -= value;
+        remove => _completed -= value;
     }
 
     /// <summary>Calls a method with the result as soon as it is loaded. A failure is logged.</summary>
@@ -87,12 +87,12 @@ public sealed class Handle<T> : Handle where T : class
     public T? WaitForCompletion()
     {
         if (IsDone || !IsValid) return Result;
-        isBlocking = true;
-        if (loadNow is null) FrameLoop.DeliverUntil(() => IsDone);
+        _isBlocking = true;
+        if (_loadNow is null) FrameLoop.DeliverUntil(() => IsDone);
         else
             try
             {
-                Finish(loadNow());
+                Finish(_loadNow());
             }
             catch (Exception e)
             {
@@ -125,27 +125,27 @@ public sealed class Handle<T> : Handle where T : class
     private protected override void Forget()
     {
         Result = null;
-        completed = null;
+        _completed = null;
     }
 
     private void NotifyHandlers()
     {
-        if (isBlocking) CallInNextFrame();
+        if (_isBlocking) CallInNextFrame();
         else CallHandlers();
     }
 
     private void CallInNextFrame()
     {
-        if (isCallScheduled) return;
-        isCallScheduled = true;
+        if (_isCallScheduled) return;
+        _isCallScheduled = true;
         FrameLoop.Post(CallHandlers);
     }
 
     private void CallHandlers()
     {
-        isCallScheduled = false;
-        var handlers = completed;
-        completed = null;
+        _isCallScheduled = false;
+        var handlers = _completed;
+        _completed = null;
         Guard.Raise(handlers, this);
     }
 }

@@ -12,9 +12,9 @@ public static class Layers
     internal const int Default = 0;
     private const int UI = 5;
 
-    private static string?[]? names;
+    private static string?[]? s_names;
 
-    static Layers() => Statics.Resetting += static () => (names, UIMask) = (null, 1 << UI);
+    static Layers() => Statics.Resetting += static () => (s_names, UIMask) = (null, 1 << UI);
 
     /// <summary>The layers on which the UI is drawn, in front of the world.</summary>
     /// <remarks>Set by the code that creates the camera for the UI.</remarks>
@@ -39,7 +39,7 @@ public static class Layers
         return mask;
     }
 
-    private static string?[] Names => names ??= Read();
+    private static string?[] Names => s_names ??= Read();
 
     private static string?[] Read()
     {

@@ -27,7 +27,7 @@ public sealed class AuthoredCall
     [Authored] private object? argument = null;
     [Authored] private EngineObject? @object = null;
 
-    private MethodInfo? cachedMethod;
+    private MethodInfo? _cachedMethod;
 
     private object? FixedArgument => @object ?? argument;
 
@@ -85,7 +85,7 @@ public sealed class AuthoredCall
     internal void Run(object?[] eventArguments)
     {
         if (EngineObject.IsMissing(target)) return;
-        if ((cachedMethod ??= Find(eventArguments)) is not { } called)
+        if ((_cachedMethod ??= Find(eventArguments)) is not { } called)
         {
             Log.WarnOnce(NoSuchMethod);
             return;
@@ -158,7 +158,7 @@ public sealed class AuthoredCall
 /// </remarks>
 public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAction : Delegate
 {
-    private AuthoredCall[] authored = [];
+    private AuthoredCall[] _authored = [];
     private protected TAction? Listeners { get; private set; }
 
     public void Add(TAction listener) => Listeners = (TAction)Delegate.Combine(Listeners, listener);
@@ -168,10 +168,10 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAc
 
     private protected void RunAuthored(params object?[] eventArguments)
     {
-        foreach (var call in authored) Guard.Run(() => call.Run(eventArguments));
+        foreach (var call in _authored) Guard.Run(() => call.Run(eventArguments));
     }
 
-    private protected bool HasAuthored => authored.Length > 0;
+    private protected bool HasAuthored => _authored.Length > 0;
 
     Type IAuthoredList.ItemType => typeof(AuthoredCall);
     void IAuthoredList.Take(Array items, Action<string> report)
@@ -181,13 +181,13 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAc
         foreach (AuthoredCall call in items)
             if (call.FindError(eventTypes) is { } error) report(error);
             else valid.Add(call);
-        authored = [.. valid];
+        _authored = [.. valid];
     }
 
     object ICopyable.MakeCopy(Func<object?, object?> redirect)
     {
         var copy = (ListenerList<TAction>)KnownTypes.Create(GetType());
-        copy.authored = [.. authored.Select(call => call.Redirected(redirect))];
+        copy._authored = [.. _authored.Select(call => call.Redirected(redirect))];
         return copy;
     }
 }

@@ -24,93 +24,93 @@ public interface IBundleResource
 /// <remarks>The provider has to call <see cref="Complete"/>, even if it could not fetch the bundle.</remarks>
 public sealed class BundleFetch
 {
-    private readonly Action<IBundleResource?, Exception?> complete;
+    private readonly Action<IBundleResource?, Exception?> _complete;
 
     /// <summary>The location of the bundle.</summary>
     /// <remarks>The primary key is the bundle's file name. The internal ID is the path of that file.</remarks>
     public Location Location { get; }
 
     internal BundleFetch(Location location, Action<IBundleResource?, Exception?> complete) =>
-        (Location, this.complete) = (location, complete);
+        (Location, _complete) = (location, complete);
 
     public void Complete(IBundleResource? resource, bool succeeded, Exception? error = null) =>
-        complete(succeeded ? resource : null, succeeded ? null : error ?? new IOException($"bundle {Location.PrimaryKey} could not be loaded"));
+        _complete(succeeded ? resource : null, succeeded ? null : error ?? new IOException($"bundle {Location.PrimaryKey} could not be loaded"));
 }
 
 /// <summary>A bundle that stays open as long as one of its assets is in use.</summary>
 internal sealed class OpenBundle
 {
-    private static readonly Dictionary<string, IBundleProvider> providers = [];
-    private static readonly Dictionary<Location, OpenBundle> open = [];
+    private static readonly Dictionary<string, IBundleProvider> s_providers = [];
+    private static readonly Dictionary<Location, OpenBundle> s_open = [];
 
-    private readonly Location location;
-    private readonly IBundleProvider provider;
-    private readonly Operation fetched = new();
-    private IBundleResource? resource;
-    private Exception? error;
-    private int userCount;
-    private bool hasStartedFetching;
+    private readonly Location _location;
+    private readonly IBundleProvider _provider;
+    private readonly Operation _fetched = new();
+    private IBundleResource? _resource;
+    private Exception? _error;
+    private int _userCount;
+    private bool _hasStartedFetching;
 
     static OpenBundle() => Statics.Resetting += () =>
     {
-        providers.Clear();
-        open.Clear();
+        s_providers.Clear();
+        s_open.Clear();
     };
 
     private OpenBundle(Location location)
     {
-        this.location = location;
-        provider = providers.GetValueOrDefault(location.Provider) ?? new FileProvider();
+        _location = location;
+        _provider = s_providers.GetValueOrDefault(location.Provider) ?? new FileProvider();
     }
 
-    public static void Register(string name, IBundleProvider provider) => providers[name] = provider;
+    public static void Register(string name, IBundleProvider provider) => s_providers[name] = provider;
 
     public static Handle<T> Load<T>(Location asset) where T : class
     {
-        if (!open.TryGetValue(asset.Bundle!, out var bundle))
-            open[asset.Bundle!] = bundle = new OpenBundle(asset.Bundle!);
-        if (bundle.userCount++ == 0 && !bundle.hasStartedFetching) bundle.Fetch();
+        if (!s_open.TryGetValue(asset.Bundle!, out var bundle))
+            s_open[asset.Bundle!] = bundle = new OpenBundle(asset.Bundle!);
+        if (bundle._userCount++ == 0 && !bundle._hasStartedFetching) bundle.Fetch();
         var handle = new Handle<T>();
         handle.OnReleased(bundle.RemoveUser);
-        if (bundle.fetched.IsDone) FrameLoop.Post(Take);
-        else bundle.fetched.Completed += () => FrameLoop.Post(Take);
+        if (bundle._fetched.IsDone) FrameLoop.Post(Take);
+        else bundle._fetched.Completed += () => FrameLoop.Post(Take);
         return handle;
 
         void Take()
         {
-            if (bundle.error is { } failed) handle.Fail(failed);
-            else if (bundle.resource?.GetAssetBundle()?.Load<T>(asset.InternalId) is { } found) handle.Finish(found);
+            if (bundle._error is { } failed) handle.Fail(failed);
+            else if (bundle._resource?.GetAssetBundle()?.Load<T>(asset.InternalId) is { } found) handle.Finish(found);
             else handle.Fail(Content.Missing(asset.PrimaryKey, typeof(T)));
         }
     }
 
     private void Fetch()
     {
-        hasStartedFetching = true;
-        provider.Provide(new BundleFetch(location, (given, failure) =>
+        _hasStartedFetching = true;
+        _provider.Provide(new BundleFetch(_location, (given, failure) =>
         {
-            (resource, error) = (given, failure);
-            if (error is not null) Forget();                // so that the next load fetches the bundle again
-            fetched.Finish();
+            (_resource, _error) = (given, failure);
+            if (_error is not null) Forget();               // so that the next load fetches the bundle again
+            _fetched.Finish();
             // All handles were released while the bundle was being fetched.
-            if (userCount == 0) Close();
+            if (_userCount == 0) Close();
         }));
     }
 
     private void RemoveUser()
     {
-        if (--userCount == 0 && fetched.IsDone) Close();
+        if (--_userCount == 0 && _fetched.IsDone) Close();
     }
 
     private void Close()
     {
         Forget();
-        provider.Release(location, resource);
+        _provider.Release(_location, _resource);
     }
 
     private void Forget()
     {
-        if (open.GetValueOrDefault(location) == this) open.Remove(location);
+        if (s_open.GetValueOrDefault(_location) == this) s_open.Remove(_location);
     }
 
     /// <summary>Opens the file of a bundle directly.</summary>

@@ -20,16 +20,16 @@ public static class Resources
         Type Makes, Func<ContentFile, object> Read, Func<object, ContentFile, EngineObject?> Make);
     private sealed record PreloadedScene(ContentFile File, Lazy<Blueprint?> Scene);
 
-    private static readonly Dictionary<string, Kind> kinds = [];
-    private static readonly Dictionary<string, Kind> builders = [];
-    private static readonly ConcurrentDictionary<ContentFile, Loaded> loaded = [];
-    private static readonly ConcurrentDictionary<ContentFile, Reading> readings = [];
+    private static readonly Dictionary<string, Kind> s_kinds = [];
+    private static readonly Dictionary<string, Kind> s_builders = [];
+    private static readonly ConcurrentDictionary<ContentFile, Loaded> s_loaded = [];
+    private static readonly ConcurrentDictionary<ContentFile, Reading> s_readings = [];
     /// <summary>The data of the files from which assets are being created. It was read on another thread.</summary>
-    private static readonly Dictionary<ContentFile, object> read = [];
+    private static readonly Dictionary<ContentFile, object> s_read = [];
     /// <summary>The assets that are being created. A value is null until other assets can refer to it.</summary>
-    private static readonly Dictionary<ContentFile, EngineObject?> underConstruction = [];
-    private static readonly Dictionary<ContentFile, Operation> pending = [];
-    private static PreloadedScene? preloadedScene;
+    private static readonly Dictionary<ContentFile, EngineObject?> s_underConstruction = [];
+    private static readonly Dictionary<ContentFile, Operation> s_pending = [];
+    private static PreloadedScene? s_preloadedScene;
     /// <summary>Stands for the data of a file that could not be read. The error has already been logged.</summary>
     internal static readonly object Unreadable = new();
 
@@ -48,8 +48,8 @@ public static class Resources
             Register(extension, TextureFile.Read, TextureFile.Make);
         Statics.Resetting += () =>
         {
-            builders.Clear();
-            underConstruction.Clear();
+            s_builders.Clear();
+            s_underConstruction.Clear();
             Forget();
         };
     }
@@ -61,7 +61,7 @@ public static class Resources
     public static void Register<TRead, TMade>(
         string extension, Func<ContentFile, TRead> read, Func<TRead, ContentFile, TMade?> make)
         where TRead : notnull where TMade : EngineObject =>
-        kinds[extension] = new Kind(typeof(TMade), file => read(file), (data, file) => make((TRead)data, file));
+        s_kinds[extension] = new Kind(typeof(TMade), file => read(file), (data, file) => make((TRead)data, file));
 
     /// <summary>
     /// Adds an asset or template (see <see cref="Objects.NewTemplate"/>) that code creates when its path is loaded for
@@ -69,7 +69,7 @@ public static class Resources
     /// </summary>
     public static void Build<T>(string path, Func<T> build) where T : EngineObject
     {
-        builders[path] = new Kind(typeof(T), static file => file, (_, _) => build());
+        s_builders[path] = new Kind(typeof(T), static file => file, (_, _) => build());
         Files.Add(new ContentFile(path, "", $"(built)/{path}"));
     }
 
@@ -115,7 +115,7 @@ public static class Resources
             return null;
         }
         if (Make(file) is not { } made) return null;
-        loaded[file] = new Loaded(made);
+        s_loaded[file] = new Loaded(made);
         return made;
     }
 
@@ -131,7 +131,7 @@ public static class Resources
         else
         {
             // If another request is already reading the file, this request waits for the same operation.
-            if (!pending.TryGetValue(file, out var reading)) reading = Read(file);
+            if (!s_pending.TryGetValue(file, out var reading)) reading = Read(file);
             reading.Completed += () => Finish(Known(file));
         }
         return request;
@@ -151,13 +151,13 @@ public static class Resources
 
     private static Operation Read(ContentFile file)
     {
-        var reading = pending[file] = new Operation();
+        var reading = s_pending[file] = new Operation();
         FrameLoop.Work(() => ReadWithDependencies(file), data =>
         {
-            read.TryAdd(file, data);
+            s_read.TryAdd(file, data);
             Load(file);
-            read.Remove(file);
-            pending.Remove(file);
+            s_read.Remove(file);
+            s_pending.Remove(file);
             reading.Finish();
         });
         return reading;
@@ -172,8 +172,8 @@ public static class Resources
     /// <remarks>Assets from a bundle stay loaded until the bundle is closed.</remarks>
     public static void Unload(object asset)
     {
-        foreach (var (file, entry) in loaded)
-            if (file.Bundle is null && ReferenceEquals(entry.Asset, asset)) loaded.TryRemove(file, out _);
+        foreach (var (file, entry) in s_loaded)
+            if (file.Bundle is null && ReferenceEquals(entry.Asset, asset)) s_loaded.TryRemove(file, out _);
     }
 
     /// <summary>
@@ -182,9 +182,9 @@ public static class Resources
     /// </summary>
     public static Operation UnloadUnused()
     {
-        preloadedScene = null;                               // was read in advance, but has not been opened
-        foreach (var (file, entry) in loaded)
-            if (entry.Asset is null) loaded.TryRemove(file, out _);
+        s_preloadedScene = null;                             // was read in advance, but has not been opened
+        foreach (var (file, entry) in s_loaded)
+            if (entry.Asset is null) s_loaded.TryRemove(file, out _);
             else if (entry.Asset is not SettingsAsset) entry.HoldWeakly();
         var operation = new Operation();
         FrameLoop.Post(operation.Finish);
@@ -202,11 +202,11 @@ public static class Resources
 
     internal static void Forget()
     {
-        preloadedScene = null;
+        s_preloadedScene = null;
         ContentResolver.App.Forget();
-        loaded.Clear();
-        readings.Clear();
-        pending.Clear();
+        s_loaded.Clear();
+        s_readings.Clear();
+        s_pending.Clear();
         Catalogue.Forget();
     }
 
@@ -214,11 +214,11 @@ public static class Resources
     /// <param name="objects">Also destroys the assets that were loaded from the bundle.</param>
     internal static void Forget(Bundle closed, bool objects)
     {
-        foreach (var file in readings.Keys)
-            if (file.Bundle == closed) readings.TryRemove(file, out _);
-        foreach (var (file, entry) in loaded)
+        foreach (var file in s_readings.Keys)
+            if (file.Bundle == closed) s_readings.TryRemove(file, out _);
+        foreach (var (file, entry) in s_loaded)
         {
-            if (file.Bundle != closed || !loaded.TryRemove(file, out _)) continue;
+            if (file.Bundle != closed || !s_loaded.TryRemove(file, out _)) continue;
             if (objects && entry.Asset is { } asset) Objects.DestroyNow(asset);
         }
     }
@@ -229,15 +229,15 @@ public static class Resources
     private static EngineObject? Make(ContentFile file)
     {
         if (KindOf(file) is not { } kind) return null;
-        if (underConstruction.TryGetValue(file, out var early))
+        if (s_underConstruction.TryGetValue(file, out var early))
         {
             if (early is null) Log.Error($"{file} contains itself; the inner copy is left out");
             return early;
         }
-        underConstruction.Add(file, null);
+        s_underConstruction.Add(file, null);
         try
         {
-            var data = read.TryGetValue(file, out var given) ? given : ReadWithDependencies(file);
+            var data = s_read.TryGetValue(file, out var given) ? given : ReadWithDependencies(file);
             if (data == Unreadable || kind.Make(data, file) is not { } made) return null;
             if (made.Name.Length == 0) made.Name = NameOf(file);
             return made;
@@ -249,18 +249,18 @@ public static class Resources
         }
         finally
         {
-            underConstruction.Remove(file);
-            readings.TryRemove(file, out _);
+            s_underConstruction.Remove(file);
+            s_readings.TryRemove(file, out _);
         }
     }
 
     /// <summary>Allows other assets to refer to this one, although its fields are still being set.</summary>
     internal static void RegisterEarly(ContentFile file, EngineObject made)
     {
-        if (underConstruction.ContainsKey(file)) underConstruction[file] = made;
+        if (s_underConstruction.ContainsKey(file)) s_underConstruction[file] = made;
     }
 
-    internal static bool IsUnderConstruction(EngineObject asset) => underConstruction.ContainsValue(asset);
+    internal static bool IsUnderConstruction(EngineObject asset) => s_underConstruction.ContainsValue(asset);
 
     /// <summary>
     /// Adds file data that was read on another thread. Assets that are created from these files use it, until
@@ -268,17 +268,17 @@ public static class Resources
     /// </summary>
     internal static void AddPreloaded(IReadOnlyDictionary<ContentFile, object> data)
     {
-        foreach (var (file, given) in data) read.TryAdd(file, given);
+        foreach (var (file, given) in data) s_read.TryAdd(file, given);
     }
 
     internal static void RemovePreloaded(IReadOnlyDictionary<ContentFile, object> data)
     {
         foreach (var (file, given) in data)
-            if (read.TryGetValue(file, out var there) && there == given) read.Remove(file);
+            if (s_read.TryGetValue(file, out var there) && there == given) s_read.Remove(file);
     }
 
     /// <summary>Returns whether a file still has to be read. Can be called on any thread.</summary>
-    internal static bool IsUnread(ContentFile file) => !loaded.ContainsKey(file) && kinds.ContainsKey(file.Kind);
+    internal static bool IsUnread(ContentFile file) => !s_loaded.ContainsKey(file) && s_kinds.ContainsKey(file.Kind);
 
     /// <summary>Reads a file and all files that it refers to. Can be called on any thread.</summary>
     private static object ReadWithDependencies(ContentFile file)
@@ -293,7 +293,7 @@ public static class Resources
     /// read only once. Can be called on any thread.
     /// </summary>
     internal static object ReadOnce(ContentFile file) =>
-        readings.GetOrAdd(file, static file => new Reading(file)).Take();
+        s_readings.GetOrAdd(file, static file => new Reading(file)).Take();
 
     /// <summary>Can be called on any thread.</summary>
     internal static object ReadData(ContentFile file)
@@ -313,15 +313,15 @@ public static class Resources
     internal static void ReadAhead(ContentFile file)
     {
         var scene = new Lazy<Blueprint?>(() => ReadSceneNow(file));
-        preloadedScene = new(file, scene);
+        s_preloadedScene = new(file, scene);
         FrameLoop.Work(() => scene.Value, static _ => { });
     }
 
     /// <summary>Returns null if there is an error, which is logged. Can be called on any thread.</summary>
     internal static Blueprint? ReadScene(ContentFile file)
     {
-        if (preloadedScene is not { } preloaded || preloaded.File != file) return ReadSceneNow(file);
-        preloadedScene = null;
+        if (s_preloadedScene is not { } preloaded || preloaded.File != file) return ReadSceneNow(file);
+        s_preloadedScene = null;
         return preloaded.Scene.Value;
     }
 
@@ -360,10 +360,10 @@ public static class Resources
     // ---- Find ----
 
     private static EngineObject? Known(ContentFile file) =>
-        loaded.TryGetValue(file, out var entry) && entry.Take() is { IsGone: false } known ? known : null;
+        s_loaded.TryGetValue(file, out var entry) && entry.Take() is { IsGone: false } known ? known : null;
 
     private static Kind? KindOf(ContentFile file) =>
-        file.Kind.Length == 0 ? builders.GetValueOrDefault(file.Path) : kinds.GetValueOrDefault(file.Kind);
+        file.Kind.Length == 0 ? s_builders.GetValueOrDefault(file.Path) : s_kinds.GetValueOrDefault(file.Kind);
 
     private static ContentFile? Find(IEnumerable<ContentFile> files, Type type)
     {
@@ -399,25 +399,25 @@ public static class Resources
     /// </summary>
     private sealed class Loaded(EngineObject asset)
     {
-        private readonly WeakReference<EngineObject> weak = new(asset);
-        private EngineObject? strong = asset;
+        private readonly WeakReference<EngineObject> _weak = new(asset);
+        private EngineObject? _strong = asset;
 
-        public EngineObject? Asset => weak.TryGetTarget(out var there) ? there : null;
-        public EngineObject? Take() => strong ??= Asset;
-        public void HoldWeakly() => strong = null;
+        public EngineObject? Asset => _weak.TryGetTarget(out var there) ? there : null;
+        public EngineObject? Take() => _strong ??= Asset;
+        public void HoldWeakly() => _strong = null;
     }
 
     /// <summary>The data of a file, which is kept only as long as an asset is still being created from it.</summary>
     private sealed class Reading(ContentFile file)
     {
-        private readonly System.Threading.Lock readLock = new();
-        private readonly WeakReference<object?> data = new(null);
+        private readonly System.Threading.Lock _readLock = new();
+        private readonly WeakReference<object?> _data = new(null);
 
         public object Take()
         {
-            lock (readLock)
+            lock (_readLock)
             {
-                if (!data.TryGetTarget(out var there)) data.SetTarget(there = ReadData(file));
+                if (!_data.TryGetTarget(out var there)) _data.SetTarget(there = ReadData(file));
                 return there;
             }
         }

@@ -6,9 +6,9 @@ namespace Engine;
 /// </summary>
 public sealed class SceneLoad : Operation
 {
-    private readonly LoadMode mode;
-    private Blueprint? blueprint;
-    private bool isActivated;
+    private readonly LoadMode _mode;
+    private Blueprint? _blueprint;
+    private bool _isActivated;
 
     /// <summary>
     /// Raised when the scene has been loaded, when loading has failed, or when the request begins to wait for
@@ -29,7 +29,7 @@ public sealed class SceneLoad : Operation
     public bool BecomesActive { get; set; }
     /// <summary>Null until the scene is loaded. Remains null if there is no such scene.</summary>
     public Scene? Scene { get; private set; }
-    public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
+    public override float Progress => IsDone ? 1 : _blueprint is null ? 0 : 0.9f;
 
     /// <param name="isReadNow">
     /// If true, the constructor blocks until the file has been read, so that the scene is loaded in the next frame.
@@ -42,9 +42,9 @@ public sealed class SceneLoad : Operation
         int priority = 0,
         bool isReadNow = false)
     {
-        this.mode = mode;
+        _mode = mode;
         BecomesActive = mode == LoadMode.Single;
-        isActivated = activate;
+        _isActivated = activate;
         if (Scenes.Find(home, nameOrIndex) is not { } file) FrameLoop.Post(() => Fail($"there is no scene \"{nameOrIndex}\"{Scenes.Hint(nameOrIndex)}"));
         else if (isReadNow)
         {
@@ -56,7 +56,7 @@ public sealed class SceneLoad : Operation
 
     public void Activate()
     {
-        isActivated = true;
+        _isActivated = true;
         Enter();
     }
 
@@ -67,17 +67,17 @@ public sealed class SceneLoad : Operation
             End();                                           // ReadScene has already logged why the scene can't be read
             return;
         }
-        blueprint = read;
+        _blueprint = read;
         Enter();
         Guard.Raise(Ready);
     }
 
     private void Enter()
     {
-        if (!isActivated || blueprint is null || IsDone) return;
+        if (!_isActivated || _blueprint is null || IsDone) return;
         HasObjects = true;
-        var (name, index) = Scenes.Identify(blueprint.File);
-        Scene = Engine.Scene.Enter(name, index, blueprint.MakeRoots(), mode, BecomesActive);
+        var (name, index) = Scenes.Identify(_blueprint.File);
+        Scene = Engine.Scene.Enter(name, index, _blueprint.MakeRoots(), _mode, BecomesActive);
         Finish();
     }
 

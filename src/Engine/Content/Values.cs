@@ -8,7 +8,7 @@ namespace Engine;
 /// <remarks>If a value does not fit, a <see cref="FormatException"/> says what was expected.</remarks>
 public static class Values
 {
-    private static readonly Dictionary<Type, Func<string, object?>> fromText = new()
+    private static readonly Dictionary<Type, Func<string, object?>> s_fromText = new()
     {
         [typeof(Guid)] = text => Guid.Parse(text),
         [typeof(DateTime)] = text => Time<DateTime>(text, "2031-12-24 17:30"),
@@ -27,21 +27,21 @@ public static class Values
         [typeof(Shader)] = text => Shader.Find(text) ?? throw new FormatException($"there is no shader \"{text}\"")
     };
 
-    private static readonly Dictionary<Type, Func<string, Type, object?>> baseTypesFromText = new()
+    private static readonly Dictionary<Type, Func<string, Type, object?>> s_baseTypesFromText = new()
     {
         [typeof(AssetReference)] = AssetReference.Read
     };
 
-    private static readonly HashSet<Type> initialized = [];
+    private static readonly HashSet<Type> s_initialized = [];
 
     /// <summary>Adds a type whose values are strings in content files.</summary>
     /// <remarks>The static constructor of the type calls this method.</remarks>
-    public static void Register<T>(Func<string, T> read) => fromText[typeof(T)] = text => read(text);
+    public static void Register<T>(Func<string, T> read) => s_fromText[typeof(T)] = text => read(text);
 
     /// <summary>Adds a type and all types that are derived from it.</summary>
     /// <remarks>In content files, their values are written as strings.</remarks>
     public static void Register<T>(Func<string, Type, T> read) =>
-        baseTypesFromText[typeof(T)] = (text, type) => read(text, type);
+        s_baseTypesFromText[typeof(T)] = (text, type) => read(text, type);
 
     /// <param name="previous">
     /// The value that the field has had so far. If the file contains only some fields of a record, the others are taken
@@ -111,10 +111,10 @@ public static class Values
     internal static Func<string, object?>? Converter(Type type)
     {
         // A type from another project registers itself in its static constructor, which may not have run yet.
-        if (initialized.Add(type)) RuntimeHelpers.RunClassConstructor(type.TypeHandle);
-        if (fromText.TryGetValue(type, out var convert)) return convert;
+        if (s_initialized.Add(type)) RuntimeHelpers.RunClassConstructor(type.TypeHandle);
+        if (s_fromText.TryGetValue(type, out var convert)) return convert;
         for (var t = type; t is not null && t != typeof(object); t = t.BaseType)
-            if (baseTypesFromText.TryGetValue(t, out var convertDerived)) return text => convertDerived(text, type);
+            if (s_baseTypesFromText.TryGetValue(t, out var convertDerived)) return text => convertDerived(text, type);
         return null;
     }
 
@@ -145,7 +145,7 @@ public static class Values
     /// Types of the engine whose values can be written as a list in content files, such as [1, 2, 3] for a vector. The
     /// texts describe the expected value in error messages.
     /// </summary>
-    private static readonly Dictionary<Type, string> shapes = new()
+    private static readonly Dictionary<Type, string> s_shapes = new()
     {
         [typeof(Vector2)] = "a list of 2 numbers",
         [typeof(Vector3)] = "a list of 3 numbers",
@@ -165,7 +165,7 @@ public static class Values
 
     private static object? Shape(JsonElement value, Type type)
     {
-        if (!shapes.TryGetValue(type, out var description)) return null;
+        if (!s_shapes.TryGetValue(type, out var description)) return null;
         if (value.ValueKind != JsonValueKind.Array) throw Expected(description);
         try
         {

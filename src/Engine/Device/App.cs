@@ -19,11 +19,11 @@ public enum Reachability { None, Carrier, LocalNetwork }
 /// <summary>The running program: its identity, its folders, and its lifecycle from start to quit.</summary>
 public static class App
 {
-    private static string? deviceId;
-    private static IOException? deviceIdError;
-    private static bool isDeviceIdKept;
-    private static double nextMemoryCheck;
-    private static bool mustClearData;
+    private static string? s_deviceId;
+    private static IOException? s_deviceIdError;
+    private static bool s_isDeviceIdKept;
+    private static double s_nextMemoryCheck;
+    private static bool s_mustClearData;
 
     static App() => Statics.Resetting += Reset;
 
@@ -61,25 +61,25 @@ public static class App
     {
         get
         {
-            if (deviceId is not null) return deviceId;
+            if (s_deviceId is not null) return s_deviceId;
             try
             {
-                deviceId = ReadDeviceId();
-                deviceId ??= Guid.NewGuid().ToString("N");
+                s_deviceId = ReadDeviceId();
+                s_deviceId ??= Guid.NewGuid().ToString("N");
                 KeepDeviceId();
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
                 // If the file can't even be found, the whole folder is unreadable. It is then treated like a missing
                 // one: if it later turns out to contain a saved game, the new ID differs, so nothing is overwritten.
-                if (deviceId is null && SafeFile.IsOnDisk(DeviceIdFile))
+                if (s_deviceId is null && SafeFile.IsOnDisk(DeviceIdFile))
                 {
-                    deviceIdError = (IOException)e;
+                    s_deviceIdError = (IOException)e;
                     const string Data = "data signed with the device ID";
                     Log.Error($"{e.Message}; {Data} can neither be read nor saved until the next start");
                 }
             }
-            return deviceId ??= Guid.NewGuid().ToString("N");
+            return s_deviceId ??= Guid.NewGuid().ToString("N");
         }
     }
 
@@ -88,9 +88,9 @@ public static class App
     public static void KeepDeviceId()
     {
         var id = Encoding.UTF8.GetBytes(DeviceId);
-        if (deviceIdError is not null) throw new IOException(deviceIdError.Message, deviceIdError);
+        if (s_deviceIdError is not null) throw new IOException(s_deviceIdError.Message, s_deviceIdError);
         SafeFile.WriteWithBackup(DeviceIdFile, id);
-        isDeviceIdKept = true;
+        s_isDeviceIdKept = true;
     }
 
     /// <summary>
@@ -102,18 +102,18 @@ public static class App
 
     /// <summary>Returns whether a file is part of the player's data, and this data was deleted or replaced.</summary>
     internal static bool IsInReplacedData(string path) =>
-        persistentFolder is { } folder && path.StartsWith(folder, StringComparison.Ordinal)
+        s_persistentFolder is { } folder && path.StartsWith(folder, StringComparison.Ordinal)
             && IsFolderReplaced(waitsIfLocked: false);
 
     private static bool IsFolderReplaced(bool waitsIfLocked)
     {
-        if (deviceId is null || deviceIdError is not null) return false;
+        if (s_deviceId is null || s_deviceIdError is not null) return false;
         try
         {
-            if (ReadDeviceId(waitsIfLocked) is { } id) return id != deviceId;
+            if (ReadDeviceId(waitsIfLocked) is { } id) return id != s_deviceId;
             // If only the ID was lost, but not the other files, KeepDeviceId restores it. Unfinished files don't count:
             // SafeFile may be creating one at the moment, in a folder that is otherwise empty.
-            return isDeviceIdKept && Array.TrueForAll(Directory.GetFiles(PersistentFolder), SafeFile.IsUnfinished);
+            return s_isDeviceIdKept && Array.TrueForAll(Directory.GetFiles(PersistentFolder), SafeFile.IsUnfinished);
         }
         catch (DirectoryNotFoundException)
         {
@@ -123,7 +123,7 @@ public static class App
         {
             // The ID can't be read, for example because another program is using the file. If this game has saved its
             // ID before, nothing shows that the data was deleted.
-            return !isDeviceIdKept;
+            return !s_isDeviceIdKept;
         }
     }
 
@@ -131,7 +131,7 @@ public static class App
     /// True if the folder with the player's data was there, but is missing now, for example because a memory stick was
     /// removed.
     /// </summary>
-    internal static bool IsDataMissing => isDeviceIdKept && !Directory.Exists(PersistentFolder);
+    internal static bool IsDataMissing => s_isDeviceIdKept && !Directory.Exists(PersistentFolder);
 
     private static string? ReadDeviceId(bool waitsIfLocked = true) =>
         SafeFile.ReadWithBackup(DeviceIdFile, ParseDeviceId, waitsIfLocked: waitsIfLocked);
@@ -143,7 +143,7 @@ public static class App
 
     // ---- Folders ----
 
-    private static string? persistentFolder, cacheFolder;
+    private static string? s_persistentFolder, s_cacheFolder;
 
     /// <summary>The folder with all data of this player. Tests set a folder of their own.</summary>
     public static string UserFolder
@@ -152,8 +152,8 @@ public static class App
         set
         {
             field = value;
-            (persistentFolder, cacheFolder) = (null, null);
-            (deviceId, deviceIdError, isDeviceIdKept) = (null, null, false);
+            (s_persistentFolder, s_cacheFolder) = (null, null);
+            (s_deviceId, s_deviceIdError, s_isDeviceIdKept) = (null, null, false);
             Preferences.Forget();
         }
     }
@@ -163,8 +163,8 @@ public static class App
 
     /// <summary>The folder for data that must not be lost.</summary>
     /// <remarks>It is next to the cache folder, so that files can be moved from one to the other.</remarks>
-    public static string PersistentFolder => persistentFolder ??= CreateFolder("files");
-    public static string CacheFolder => cacheFolder ??= CreateFolder("Cache");
+    public static string PersistentFolder => s_persistentFolder ??= CreateFolder("files");
+    public static string CacheFolder => s_cacheFolder ??= CreateFolder("Cache");
 
     /// <summary>
     /// Creates a folder if necessary. If that fails, as on a full disk, the game continues without saving.
@@ -295,7 +295,7 @@ public static class App
             Scene.EndAll();
             // Finishes all writes, including those of data that OnDestroyed methods have just saved.
             Scribe.Finish();
-            if (mustClearData) Guard.Run(ClearData);
+            if (s_mustClearData) Guard.Run(ClearData);
             HasQuit = true;
         });
     }
@@ -304,7 +304,7 @@ public static class App
     /// <remarks>The next start is like the first one.</remarks>
     public static void QuitAndClearData()
     {
-        mustClearData = true;
+        s_mustClearData = true;
         Quit();
     }
 
@@ -365,8 +365,8 @@ public static class App
 
     private static void CheckMemory()
     {
-        if (Clock.UnscaledTime < nextMemoryCheck) return;
-        nextMemoryCheck = Clock.UnscaledTime + 10;
+        if (Clock.UnscaledTime < s_nextMemoryCheck) return;
+        s_nextMemoryCheck = Clock.UnscaledTime + 10;
         var memory = GC.GetGCMemoryInfo();
         if (memory.MemoryLoadBytes > 0 && memory.MemoryLoadBytes >= memory.HighMemoryLoadThresholdBytes)
             Guard.Raise(LowMemory);
@@ -375,12 +375,12 @@ public static class App
     private static void Reset()
     {
         IsFocused = true;
-        IsPaused = IsQuitting = HasQuit = mustClearData = false;
+        IsPaused = IsQuitting = HasQuit = s_mustClearData = false;
         Paused = null;
         Starting = Started = Quitting = LowMemory = DisplaysChanged = null;
         UrlOpener = null;
         QuitQuestion = null;
         ReachabilitySource = FindNetwork;
-        nextMemoryCheck = 0;
+        s_nextMemoryCheck = 0;
     }
 }

@@ -22,37 +22,37 @@ public sealed record CommandLineOption(string Example, string Effect, string Pat
 /// <remarks>If an option is given twice, the last value counts.</remarks>
 public sealed class CommandLine
 {
-    private readonly CommandLineOption[] options;
-    private readonly Dictionary<string, string> values = [];
-    private readonly List<string> words = [];
-    private readonly HashSet<string> names;
+    private readonly CommandLineOption[] _options;
+    private readonly Dictionary<string, string> _values = [];
+    private readonly List<string> _words = [];
+    private readonly HashSet<string> _names;
 
     public CommandLine(string[] arguments, params CommandLineOption[] options)
     {
-        (this.options, names) = (options, [.. options.Select(static option => option.Name)]);
+        (_options, _names) = (options, [.. options.Select(static option => option.Name)]);
         for (int i = 0; i < arguments.Length; i++)
-            if (!arguments[i].StartsWith('-')) words.Add(arguments[i]);
-            else if (arguments[i].Split('=', 2) is [var name, var value]) values[name] = value;
+            if (!arguments[i].StartsWith('-')) _words.Add(arguments[i]);
+            else if (arguments[i].Split('=', 2) is [var name, var value]) _values[name] = value;
             else
             {
                 // The value may begin with a single dash, because it can be a negative number.
                 bool hasValue = FindOption(arguments[i]) is { HasValue: true } && i + 1 < arguments.Length && !arguments[i + 1].StartsWith("--", StringComparison.Ordinal);
-                values[arguments[i]] = hasValue ? arguments[++i] : "";
+                _values[arguments[i]] = hasValue ? arguments[++i] : "";
             }
     }
 
     /// <summary>The arguments that are not options.</summary>
-    public IReadOnlyList<string> Words => words;
+    public IReadOnlyList<string> Words => _words;
 
     /// <summary>Returns whether an option is given.</summary>
     /// <remarks>From then on, <see cref="Check"/> accepts it, even if it is not in the list of options.</remarks>
     public bool Has(string option)
     {
-        names.Add(option);
-        return values.ContainsKey(option);
+        _names.Add(option);
+        return _values.ContainsKey(option);
     }
 
-    public string? Find(string option) => values.GetValueOrDefault(option);
+    public string? Find(string option) => _values.GetValueOrDefault(option);
     public string Text(string option, string fallback) => Find(option) ?? fallback;
     public float Number(string option, float fallback) =>
         Find(option) is { } value ? float.Parse(value, CultureInfo.InvariantCulture) : fallback;
@@ -67,10 +67,10 @@ public sealed class CommandLine
     /// <param name="mistake">Explains what is wrong with the <see cref="Words"/>. Null if they are right.</param>
     public (string Text, int ExitCode)? Check(string usage, string? mistake = null)
     {
-        if (values.Keys.Concat(words).Any(static argument => argument is "--help" or "-h" or "-?" or "/?"))
+        if (_values.Keys.Concat(_words).Any(static argument => argument is "--help" or "-h" or "-?" or "/?"))
         {
-            int width = options.Max(static option => option.Example.Length);
-            return (usage + string.Concat(options.Select(option => $"\n  {option.Example.PadRight(width)}  {option.Effect}")), 0);
+            int width = _options.Max(static option => option.Example.Length);
+            return (usage + string.Concat(_options.Select(option => $"\n  {option.Example.PadRight(width)}  {option.Effect}")), 0);
         }
         mistake = FindMistake() ?? mistake;
         return mistake is null ? null : ($"{mistake} \"--help\" lists all options.", 1);
@@ -78,12 +78,12 @@ public sealed class CommandLine
 
     private string? FindMistake()
     {
-        foreach (var (name, value) in values)
-            if (!names.Contains(name)) return $"There is no option \"{name}\"{Spelling.Hint(name, names)}.";
+        foreach (var (name, value) in _values)
+            if (!_names.Contains(name)) return $"There is no option \"{name}\"{Spelling.Hint(name, _names)}.";
             else if (FindOption(name) is { } option && !option.Accepts(value))
                 return $"{(value.Length == 0 ? $"\"{name}\" needs a value" : $"\"{name} {value}\" is not valid")}. For example, \"{option.Example}\" {option.Effect}.";
-        return words.Find(static word => word.Contains('=')) is { } pair ? $"\"{pair}\" is not valid. Options are written like \"{(FindOption("--" + pair.Split('=')[0]) ?? options[0]).Example}\"." : null;
+        return _words.Find(static word => word.Contains('=')) is { } pair ? $"\"{pair}\" is not valid. Options are written like \"{(FindOption("--" + pair.Split('=')[0]) ?? _options[0]).Example}\"." : null;
     }
 
-    private CommandLineOption? FindOption(string name) => Array.Find(options, option => option.Name == name);
+    private CommandLineOption? FindOption(string name) => Array.Find(_options, option => option.Name == name);
 }

@@ -8,14 +8,14 @@ namespace Engine;
 /// </summary>
 public static class Preferences
 {
-    private static readonly (string Name, Type Type, Func<JsonElement, object> Parse)[] sections =
+    private static readonly (string Name, Type Type, Func<JsonElement, object> Parse)[] s_sections =
     [
         ("Whole", typeof(int), static value => value.GetInt32()),
         ("Numbers", typeof(float), static value => value.ValueKind == JsonValueKind.String ? float.Parse(value.GetString()!, CultureInfo.InvariantCulture) : value.GetSingle()),       // "NaN" and infinities are stored as strings
         ("Texts", typeof(string), static value => value.GetString()!)
     ];
-    private static Dictionary<string, object>? values;
-    private static bool isUnreadable;
+    private static Dictionary<string, object>? s_values;
+    private static bool s_isUnreadable;
 
     /// <summary>Returns the default value if the key has no entry, or if its entry has another type.</summary>
     public static int GetInt(string key, int defaultValue = 0) =>
@@ -58,13 +58,13 @@ public static class Preferences
     /// </summary>
     public static void Save()
     {
-        if (!HaveChanged || isUnreadable) return;
+        if (!HaveChanged || s_isUnreadable) return;
         HaveChanged = false;
         using var written = new MemoryStream();
         using (var json = new Utf8JsonWriter(written, new() { Indented = true }))
         {
             json.WriteStartObject();
-            foreach (var (name, type, _) in sections)
+            foreach (var (name, type, _) in s_sections)
             {
                 json.WriteStartObject(name);
                 foreach (var (key, value) in Values.Where(entry => type.IsInstanceOfType(entry.Value)).OrderBy(static entry => entry.Key, StringComparer.Ordinal))
@@ -79,11 +79,11 @@ public static class Preferences
     }
 
     /// <summary>Discards the values in memory, so that the next access reads the file.</summary>
-    internal static void Forget() => (values, HaveChanged, isUnreadable) = (null, false, false);
+    internal static void Forget() => (s_values, HaveChanged, s_isUnreadable) = (null, false, false);
 
     private static string File => Path.Combine(App.PersistentFolder, "Preferences.json");
 
-    private static Dictionary<string, object> Values => values ??= Read();
+    private static Dictionary<string, object> Values => s_values ??= Read();
 
     private static Dictionary<string, object> Read()
     {
@@ -94,7 +94,7 @@ public static class Preferences
         catch (IOException e)
         {
             Log.Error($"{e.Message}; default preferences are used, and changes are not saved until the next start");
-            isUnreadable = true;
+            s_isUnreadable = true;
             return [];
         }
     }
@@ -109,7 +109,7 @@ public static class Preferences
         {
             using var document = JsonDocument.Parse(bytes, Blueprint.Options);
             var read = new Dictionary<string, object>();
-            foreach (var (name, _, parse) in sections)
+            foreach (var (name, _, parse) in s_sections)
                 foreach (var entry in document.RootElement.GetProperty(name).EnumerateObject())
                     read[entry.Name] = parse(entry.Value);
             return read;

@@ -11,11 +11,11 @@ public static class SafeFile
     private const int MaxTries = 50;
 
     // Paths with a failed write; only the first failure is logged, because callers try again later.
-    private static readonly HashSet<string> failing = [];
+    private static readonly HashSet<string> s_failing = [];
 
     static SafeFile() => Statics.Resetting += static () =>
     {
-        lock (failing) failing.Clear();
+        lock (s_failing) s_failing.Clear();
     };
 
     public static void Write(string path, string text) => Write(path, System.Text.Encoding.UTF8.GetBytes(text));
@@ -39,7 +39,7 @@ public static class SafeFile
             Scribe.CheckOwner(path);
             File.Move(newPath, path, overwrite: true);
             Scribe.SetUnread(path, false);
-            lock (failing) failing.Remove(path);
+            lock (s_failing) s_failing.Remove(path);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
@@ -173,8 +173,8 @@ public static class SafeFile
     /// <summary>Logs a failure, unless another file is already failing: the reason is usually the same.</summary>
     internal static void LogFailure(string path, Exception e)
     {
-        lock (failing)
-            if (!failing.Add(path) || failing.Count > 1) return;
+        lock (s_failing)
+            if (!s_failing.Add(path) || s_failing.Count > 1) return;
         Log.Warning($"{path} cannot be written: {e.Message}; the game continues and tries again");
     }
 

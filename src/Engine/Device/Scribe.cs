@@ -22,24 +22,24 @@ public static class Scribe
 
     // Error codes: disk full on Linux and macOS, quota exceeded on Linux, quota exceeded on macOS, disk full on Windows
     // (two codes).
-    private static readonly int[] diskFullCodes = [28, 122, 69, unchecked((int)0x80070027), unchecked((int)0x80070070)];
+    private static readonly int[] s_diskFullCodes = [28, 122, 69, unchecked((int)0x80070027), unchecked((int)0x80070070)];
 
-    private static readonly List<Action> savers = [];
-    private static double nextSaveTime;
+    private static readonly List<Action> s_savers = [];
+    private static double s_nextSaveTime;
 
     /// <summary>
     /// The oldest write is first. Each write stays in the list until it has succeeded, so that
     /// <see cref="HasPendingWrite"/> finds its data.
     /// </summary>
-    private static readonly List<PendingWrite> pending = [];
+    private static readonly List<PendingWrite> s_pending = [];
     /// <summary>Files that could not be found because the whole folder was missing.</summary>
     /// <remarks>When the folder is back, they may contain data that was never read.</remarks>
-    private static readonly HashSet<string> unread = [];
-    private static readonly Lock diskLock = new();
-    private static bool isWriting, isDiskFull;
-    private static double? retryTime;
-    private static double? waitingSince;                    // null if the oldest data was just written
-    private static bool isDelayReported;
+    private static readonly HashSet<string> s_unread = [];
+    private static readonly Lock s_diskLock = new();
+    private static bool s_isWriting, s_isDiskFull;
+    private static double? s_retryTime;
+    private static double? s_waitingSince;                  // null if the oldest data was just written
+    private static bool s_isDelayReported;
 
     /// <summary>Raised on the main thread after each failed attempt to write to a full disk.</summary>
     /// <remarks>The next attempt follows a second later.</remarks>
@@ -54,11 +54,11 @@ public static class Scribe
 
     static Scribe() => Statics.Resetting += static () =>
     {
-        savers.Clear();
-        pending.Clear();
-        unread.Clear();
-        (nextSaveTime, isWriting, retryTime) = (0, false, null);
-        (waitingSince, isDelayReported) = (null, false);
+        s_savers.Clear();
+        s_pending.Clear();
+        s_unread.Clear();
+        (s_nextSaveTime, s_isWriting, s_retryTime) = (0, false, null);
+        (s_waitingSince, s_isDelayReported) = (null, false);
         (DiskFull, Delayed) = (null, null);
     };
 
@@ -72,7 +72,7 @@ public static class Scribe
     /// </remarks>
     public static void SaveSoon(Action save)
     {
-        if (!savers.Contains(save)) savers.Add(save);
+        if (!s_savers.Contains(save)) s_savers.Add(save);
     }
 
     public static void Write(string path, byte[] bytes, WriteMethod method) => Add(new(path, new(bytes), method));
@@ -96,7 +96,7 @@ public static class Scribe
     internal static bool HasPendingWrite(string path, out byte[]? bytes)
     {
         PendingWrite? last;
-        lock (pending) last = pending.FindLast(write => write.Path == path);
+        lock (s_pending) last = s_pending.FindLast(write => write.Path == path);
         // Outside the lock: another thread may be serializing the data and need the lock to finish.
         bytes = last?.Bytes?.Value;
         return last is not null;
@@ -105,9 +105,9 @@ public static class Scribe
     /// <summary>Protects a file from being overwritten until it has been looked for again.</summary>
     internal static void SetUnread(string path, bool isUnread)
     {
-        lock (pending)
-            if (isUnread) unread.Add(path);
-            else unread.Remove(path);
+        lock (s_pending)
+            if (isUnread) s_unread.Add(path);
+            else s_unread.Remove(path);
     }
 
     /// <summary>
@@ -131,32 +131,32 @@ public static class Scribe
 
     internal static void Step()
     {
-        if (nextSaveTime <= Clock.UnscaledTime && (savers.Count > 0 || Preferences.HaveChanged)) Gather();
-        if (retryTime <= Clock.UnscaledTime) Begin();
+        if (s_nextSaveTime <= Clock.UnscaledTime && (s_savers.Count > 0 || Preferences.HaveChanged)) Gather();
+        if (s_retryTime <= Clock.UnscaledTime) Begin();
         ReportDelay();
     }
 
     private static void ReportDelay()
     {
         bool isLate;
-        lock (pending)
+        lock (s_pending)
         {
-            if (pending.Count == 0 || isDiskFull) waitingSince = null;
-            waitingSince ??= Clock.UnscaledTime;
-            isLate = Clock.UnscaledTime >= waitingSince + MaxDelay;
-            if (pending.Count == 0) isDelayReported = false;            // the next delay is reported again
+            if (s_pending.Count == 0 || s_isDiskFull) s_waitingSince = null;
+            s_waitingSince ??= Clock.UnscaledTime;
+            isLate = Clock.UnscaledTime >= s_waitingSince + MaxDelay;
+            if (s_pending.Count == 0) s_isDelayReported = false;        // the next delay is reported again
         }
-        if (!isLate || isDelayReported) return;
-        isDelayReported = true;
+        if (!isLate || s_isDelayReported) return;
+        s_isDelayReported = true;
         Guard.Raise(Delayed);
     }
 
     /// <summary>Calls all methods that were passed to <see cref="SaveSoon"/>, and saves the preferences.</summary>
     internal static void Gather()
     {
-        nextSaveTime = Clock.UnscaledTime + SaveInterval;
-        var callbacks = savers.ToArray();
-        savers.Clear();
+        s_nextSaveTime = Clock.UnscaledTime + SaveInterval;
+        var callbacks = s_savers.ToArray();
+        s_savers.Clear();
         foreach (var save in callbacks) Guard.Run(save);
         // Save the preferences last. If a value was moved from them to another file, that file has to be written first.
         // Otherwise, the value could get lost.
@@ -165,11 +165,11 @@ public static class Scribe
 
     private static void Add(PendingWrite write)
     {
-        lock (pending)
+        lock (s_pending)
         {
-            pending.Add(write);
-            if (pending.Count > MaxPending)
-                pending.RemoveAll(old => pending.FindLast(other => other.Path == old.Path) != old);
+            s_pending.Add(write);
+            if (s_pending.Count > MaxPending)
+                s_pending.RemoveAll(old => s_pending.FindLast(other => other.Path == old.Path) != old);
         }
         Begin();
     }
@@ -177,18 +177,18 @@ public static class Scribe
     /// <summary>Starts to write the pending files on another thread, unless it is already writing.</summary>
     private static void Begin()
     {
-        retryTime = null;
-        lock (pending)
+        s_retryTime = null;
+        lock (s_pending)
         {
             // The thread that is already writing will also write the new data.
-            if (isWriting) return;
-            isWriting = true;
+            if (s_isWriting) return;
+            s_isWriting = true;
         }
         FrameLoop.Work(WriteUnlessReplaced, static isFinished =>
         {
             if (isFinished) return;
-            retryTime = Clock.UnscaledTime + RetryDelay;
-            if (isDiskFull) Guard.Raise(DiskFull);
+            s_retryTime = Clock.UnscaledTime + RetryDelay;
+            if (s_isDiskFull) Guard.Raise(DiskFull);
         }, priority: int.MaxValue);
     }
 
@@ -201,22 +201,22 @@ public static class Scribe
         // When the program quits, Finish may have written everything before this thread has started. IsDataReplaced
         // could then create a folder that was deleted on purpose, by App.QuitAndClearData.
         bool isFinished;
-        lock (pending) isFinished = pending.Count == 0;
+        lock (s_pending) isFinished = s_pending.Count == 0;
         if (isFinished || !App.IsDataReplaced) return WriteAll();
         Log.WarnOnce($"{App.PersistentFolder}: the saved data was deleted or replaced while the game was running; nothing is saved until it is back");
-        isDiskFull = false;
-        lock (pending) isWriting = false;
+        s_isDiskFull = false;
+        lock (s_pending) s_isWriting = false;
         return false;
     }
 
-    internal static bool IsDiskFull(Exception writeError) => diskFullCodes.Contains(writeError.HResult);
+    internal static bool IsDiskFull(Exception writeError) => s_diskFullCodes.Contains(writeError.HResult);
 
     /// <summary>Writes all pending files in order, and returns false if some of them could not be written.</summary>
     private static bool WriteAll()
     {
         var failed = new HashSet<PendingWrite>();
         bool hasSpace = true;
-        lock (diskLock)
+        lock (s_diskLock)
             while (hasSpace && Next(failed) is { } write)
                 try
                 {
@@ -239,9 +239,9 @@ public static class Scribe
                     Log.Exception(e);
                     Remove(write);
                 }
-        isDiskFull = !hasSpace;
-        // If the disk is full, the loop has ended before Next could reset isWriting.
-        lock (pending) isWriting &= hasSpace;
+        s_isDiskFull = !hasSpace;
+        // If the disk is full, the loop has ended before Next could reset s_isWriting.
+        lock (s_pending) s_isWriting &= hasSpace;
         return failed.Count == 0;
     }
 
@@ -249,16 +249,16 @@ public static class Scribe
     private static bool IsUnread(string path)
     {
         bool wasMissing;
-        lock (pending) wasMissing = unread.Contains(path);
+        lock (s_pending) wasMissing = s_unread.Contains(path);
         return wasMissing && SafeFile.IsOnDisk(path);
     }
 
     private static PendingWrite? Next(HashSet<PendingWrite> failed)
     {
-        lock (pending)
+        lock (s_pending)
         {
-            var next = pending.Find(write => !failed.Contains(write));
-            isWriting = next is not null;
+            var next = s_pending.Find(write => !failed.Contains(write));
+            s_isWriting = next is not null;
             return next;
         }
     }
@@ -266,12 +266,12 @@ public static class Scribe
     /// <summary>Removes a write that has succeeded, and all earlier writes of the same file that had failed.</summary>
     private static void Remove(PendingWrite written)
     {
-        lock (pending)
-            for (int i = pending.IndexOf(written); i >= 0; i--)
+        lock (s_pending)
+            for (int i = s_pending.IndexOf(written); i >= 0; i--)
             {
-                if (pending[i].Path != written.Path) continue;
-                pending.RemoveAt(i);
-                if (i == 0) waitingSince = null;
+                if (s_pending[i].Path != written.Path) continue;
+                s_pending.RemoveAt(i);
+                if (i == 0) s_waitingSince = null;
             }
     }
 }

@@ -13,7 +13,7 @@ namespace Engine;
 /// </remarks>
 public static class ServerConnection
 {
-    private static readonly TimeSpan nextAttemptDelay = TimeSpan.FromMilliseconds(250);
+    private static readonly TimeSpan s_nextAttemptDelay = TimeSpan.FromMilliseconds(250);
 
     internal static async ValueTask<Stream> Open(SocketsHttpConnectionContext context, CancellationToken cancellation)
     {
@@ -33,7 +33,7 @@ public static class ServerConnection
         foreach (var (_, address) in addresses.GroupBy(static address => address.AddressFamily).SelectMany(static kind => kind.Index()).OrderBy(static entry => entry.Index))
         {
             attempts.Add(Connect(new IPEndPoint(address.IsIPv4MappedToIPv6 ? address.MapToIPv4() : address, port), end));
-            await Task.WhenAny(attempts[^1], Task.Delay(nextAttemptDelay, end.Token)).ConfigureAwait(false);
+            await Task.WhenAny(attempts[^1], Task.Delay(s_nextAttemptDelay, end.Token)).ConfigureAwait(false);
             if (end.IsCancellationRequested) break;
         }
         await Task.WhenAll((IEnumerable<Task>)attempts).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);

@@ -18,11 +18,11 @@ public sealed record HostResponse(int Status, byte[] Body, IReadOnlyDictionary<s
 /// </summary>
 public static class WebHosts
 {
-    private static readonly Dictionary<string, Func<HostRequest, HostResponse?>> hosts = new(StringComparer.OrdinalIgnoreCase);
+    private static readonly Dictionary<string, Func<HostRequest, HostResponse?>> s_hosts = new(StringComparer.OrdinalIgnoreCase);
 
     static WebHosts() => Statics.Resetting += () =>
     {
-        hosts.Clear();
+        s_hosts.Clear();
         Fallback = null;
     };
 
@@ -32,7 +32,7 @@ public static class WebHosts
 
     /// <param name="host">A host name such as "creatives.example".</param>
     /// <param name="respond">Returns the response, or null to simulate a server that never responds.</param>
-    public static void Serve(string host, Func<HostRequest, HostResponse?> respond) => hosts[host] = respond;
+    public static void Serve(string host, Func<HostRequest, HostResponse?> respond) => s_hosts[host] = respond;
 
     /// <summary>Responds with the files in a folder. Paths that lead out of this folder are not found.</summary>
     public static void ServeFolder(string host, string folder)
@@ -46,5 +46,5 @@ public static class WebHosts
     }
 
     internal static Func<HostRequest, HostResponse?>? Find(Uri address) =>
-        hosts.GetValueOrDefault(address.Host) ?? Fallback;
+        s_hosts.GetValueOrDefault(address.Host) ?? Fallback;
 }

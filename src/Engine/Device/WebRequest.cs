@@ -25,26 +25,26 @@ public enum WebResult { InProgress, Success, ConnectionError, ProtocolError, Dat
 public sealed class WebRequest : IWait, IDisposable
 {
     private const int ChunkLength = 1 << 20, MaxRedirects = 5;
-    private static readonly TimeSpan readInterval = TimeSpan.FromMilliseconds(8);
-    private static readonly HttpClient compressedClient = CreateClient(null, DecompressionMethods.All);
-    private static readonly HttpClient uncompressedClient = CreateClient(null, DecompressionMethods.None);
+    private static readonly TimeSpan s_readInterval = TimeSpan.FromMilliseconds(8);
+    private static readonly HttpClient s_compressedClient = CreateClient(null, DecompressionMethods.All);
+    private static readonly HttpClient s_uncompressedClient = CreateClient(null, DecompressionMethods.None);
 
-    private readonly Dictionary<string, string> headers = new(StringComparer.OrdinalIgnoreCase);
-    private readonly byte[]? body;
-    private readonly CancellationTokenSource abort = new();
-    private HttpClient? ownClient;
-    private HttpResponseMessage? response;
-    private volatile bool isDelivered;                      // after status 303; set on another thread
-    private Operation? operation;
-    private ulong expectedLength;
-    private Exception? connectionError;
-    private byte[] chunk = [];                              // reused for the whole response
-    private double lastDataTime;
+    private readonly Dictionary<string, string> _headers = new(StringComparer.OrdinalIgnoreCase);
+    private readonly byte[]? _body;
+    private readonly CancellationTokenSource _abort = new();
+    private HttpClient? _ownClient;
+    private HttpResponseMessage? _response;
+    private volatile bool _isDelivered;                     // after status 303; set on another thread
+    private Operation? _operation;
+    private ulong _expectedLength;
+    private Exception? _connectionError;
+    private byte[] _chunk = [];                             // reused for the whole response
+    private double _lastDataTime;
 
     private WebRequest(string method, Uri address, byte[]? body = null, string? contentType = null)
     {
-        (Method, Address, this.body) = (method, address, body);
-        if (contentType is not null) headers["Content-Type"] = contentType;
+        (Method, Address, _body) = (method, address, body);
+        if (contentType is not null) _headers["Content-Type"] = contentType;
     }
 
     public static WebRequest Get(Uri address) => new("GET", address);
@@ -80,7 +80,7 @@ public sealed class WebRequest : IWait, IDisposable
     /// </remarks>
     public float IdleTimeout { get; set; } = 60;
 
-    public void SetHeader(string name, string value) => headers[name] = value;
+    public void SetHeader(string name, string value) => _headers[name] = value;
 
     // ---- Response ----
 
@@ -100,7 +100,7 @@ public sealed class WebRequest : IWait, IDisposable
         {
             if (Handler.Progress is { } progress) return progress;
             if (Result == WebResult.Success) return 1;
-            return expectedLength == 0 ? 0 : Math.Min(1, (float)((double)Downloaded / expectedLength));
+            return _expectedLength == 0 ? 0 : Math.Min(1, (float)((double)Downloaded / _expectedLength));
         }
     }
     public IReadOnlyDictionary<string, string> ResponseHeaders { get; private set; } = new Dictionary<string, string>();
@@ -109,47 +109,47 @@ public sealed class WebRequest : IWait, IDisposable
 
     // ---- Transfer ----
 
-    private bool IsRunning => !IsDone && !abort.IsCancellationRequested;
+    private bool IsRunning => !IsDone && !_abort.IsCancellationRequested;
 
     public Operation Send()
     {
-        if (operation is not null)
+        if (_operation is not null)
             throw new InvalidOperationException($"The request to {Address} was already sent. Create a new one.");
-        operation = new Operation();
-        lastDataTime = Clock.UnscaledTime;
+        _operation = new Operation();
+        _lastDataTime = Clock.UnscaledTime;
         if (WebHosts.Find(Address) is { } host) FrameLoop.Post(() => RespondFrom(host));
         else FrameLoop.Await(SendMessage(), Accept, Fail);
         TaskRunner.Start(EnforceIdleTimeout());
-        return operation;
+        return _operation;
     }
 
     private IEnumerator EnforceIdleTimeout()
     {
         yield return Wait.While(() => IsRunning && !IsIdle());
         if (!IsRunning) yield break;
-        double idleTime = Clock.UnscaledTime - lastDataTime;
+        double idleTime = Clock.UnscaledTime - _lastDataTime;
         Fail(new TimeoutException($"No data from the server for {idleTime:0} seconds"));
 
         bool IsIdle()
         {
             var timeout = Status < 0 ? IdleTimeout : 2 * IdleTimeout;
-            return Clock.UnscaledTime >= lastDataTime + timeout;
+            return Clock.UnscaledTime >= _lastDataTime + timeout;
         }
     }
 
     /// <summary>Ends the request at the start of the next frame, with the same result as a broken connection.</summary>
     public void Abort()
     {
-        if (operation is null || !IsRunning) return;
-        abort.Cancel();
+        if (_operation is null || !IsRunning) return;
+        _abort.Cancel();
         FrameLoop.Post(() => Fail(new IOException("Request aborted")));
     }
 
     public void Dispose()
     {
-        abort.Cancel();
-        response?.Dispose();
-        ownClient?.Dispose();
+        _abort.Cancel();
+        _response?.Dispose();
+        _ownClient?.Dispose();
         Handler.Dispose();
     }
 
@@ -159,7 +159,7 @@ public sealed class WebRequest : IWait, IDisposable
         HostResponse? simulated;
         try
         {
-            simulated = host(new HostRequest(Method, Address, headers, body ?? []));
+            simulated = host(new HostRequest(Method, Address, _headers, _body ?? []));
         }
         catch (Exception e)
         {
@@ -172,7 +172,7 @@ public sealed class WebRequest : IWait, IDisposable
             Fail(new IOException("Cannot connect to destination host"));
             return;
         }
-        isDelivered = simulated.Status == 303 && body is not null;
+        _isDelivered = simulated.Status == 303 && _body is not null;
         var simulatedHeaders = simulated.Headers ?? new Dictionary<string, string>();
         var responseHeaders = new Dictionary<string, string>(simulatedHeaders, StringComparer.OrdinalIgnoreCase);
         responseHeaders.TryAdd("Content-Length", simulated.Body.Length.ToString(CultureInfo.InvariantCulture));
@@ -195,18 +195,18 @@ public sealed class WebRequest : IWait, IDisposable
     /// </remarks>
     private async Task<HttpResponseMessage> SendMessage()
     {
-        var client = DisablesCompression ? uncompressedClient : compressedClient;
+        var client = DisablesCompression ? s_uncompressedClient : s_compressedClient;
         if (Certificates is not null)
         {
             var compression = DisablesCompression ? DecompressionMethods.None : DecompressionMethods.All;
-            client = ownClient = CreateClient(Certificates, compression);
+            client = _ownClient = CreateClient(Certificates, compression);
         }
-        var (method, address, content) = (Method, Address, body);
+        var (method, address, content) = (Method, Address, _body);
         for (int redirects = 0; ; redirects++)
         {
             using var message = new HttpRequestMessage(new HttpMethod(method), address);
             if (content is not null) message.Content = new ByteArrayContent(content);
-            foreach (var (name, value) in headers)
+            foreach (var (name, value) in _headers)
             {
                 if (!message.Headers.TryAddWithoutValidation(name, value))
                     message.Content?.Headers.TryAddWithoutValidation(name, value);
@@ -214,15 +214,15 @@ public sealed class WebRequest : IWait, IDisposable
             // The credentials are only meant for the first server.
             if (address.Authority != Address.Authority) message.Headers.Authorization = null;
             const HttpCompletionOption headersOnly = HttpCompletionOption.ResponseHeadersRead;
-            var received = await client.SendAsync(message, headersOnly, abort.Token).ConfigureAwait(false);
+            var received = await client.SendAsync(message, headersOnly, _abort.Token).ConfigureAwait(false);
             int status = (int)received.StatusCode;
-            isDelivered |= status == 303 && content is not null;
+            _isDelivered |= status == 303 && content is not null;
             if (redirects == MaxRedirects || FindNewAddress(address, received) is not { } newAddress) return received;
             received.Dispose();
             // After a POST request, many servers redirect to a result page with status 302. But the same path on
             // another server means that the server has moved.
             bool hasMoved = newAddress != address && newAddress.PathAndQuery == address.PathAndQuery;
-            if (isDelivered || status == 302 && method == "POST" && !hasMoved) (method, content) = ("GET", null);
+            if (_isDelivered || status == 302 && method == "POST" && !hasMoved) (method, content) = ("GET", null);
             address = newAddress;
         }
     }
@@ -246,13 +246,13 @@ public sealed class WebRequest : IWait, IDisposable
             received.Dispose();
             return;
         }
-        response = received;
+        _response = received;
         var responseHeaders = new Dictionary<string, string>(StringComparer.OrdinalIgnoreCase);
         foreach (var (name, values) in received.Headers) responseHeaders[name] = string.Join(", ", values);
         foreach (var (name, values) in received.Content.Headers) responseHeaders[name] = string.Join(", ", values);
         Begin((int)received.StatusCode, responseHeaders, (ulong)(received.Content.Headers.ContentLength ?? 0));
         if (Method == "HEAD") End();
-        else FrameLoop.Await(received.Content.ReadAsStreamAsync(abort.Token), ReadNext, Fail);
+        else FrameLoop.Await(received.Content.ReadAsStreamAsync(_abort.Token), ReadNext, Fail);
     }
 
     /// <summary>Reads the next part of the body: everything that arrives within a few milliseconds.</summary>
@@ -267,44 +267,44 @@ public sealed class WebRequest : IWait, IDisposable
         {
             if (IsDone) return;
             if (length == 0) End();
-            else if (Receive(chunk, length)) ReadNext(stream);
+            else if (Receive(_chunk, length)) ReadNext(stream);
         }, Fail);
     }
 
     private async Task<int> ReadChunk(Stream stream)
     {
-        if (connectionError is not null) throw connectionError;
-        if (chunk.Length == 0) chunk = new byte[expectedLength is > 0 and < ChunkLength ? expectedLength : ChunkLength];
+        if (_connectionError is not null) throw _connectionError;
+        if (_chunk.Length == 0) _chunk = new byte[_expectedLength is > 0 and < ChunkLength ? _expectedLength : ChunkLength];
         int length = 0;
-        double end = Clock.RealTime + readInterval.TotalSeconds;
-        while (length < chunk.Length && (length == 0 || Clock.RealTime < end))
+        double end = Clock.RealTime + s_readInterval.TotalSeconds;
+        while (length < _chunk.Length && (length == 0 || Clock.RealTime < end))
         {
             try
             {
-                int read = await stream.ReadAsync(chunk.AsMemory(length), abort.Token).ConfigureAwait(false);
+                int read = await stream.ReadAsync(_chunk.AsMemory(length), _abort.Token).ConfigureAwait(false);
                 if (read == 0) break;
                 length += read;
             }
-            catch (Exception e) when (length > 0 && !abort.IsCancellationRequested)
+            catch (Exception e) when (length > 0 && !_abort.IsCancellationRequested)
             {
                 // Return the data that arrived before the error. The next call throws the exception.
-                connectionError = e;
+                _connectionError = e;
                 break;
             }
         }
-        if (length > 0) Handler.Store(chunk, length);
+        if (length > 0) Handler.Store(_chunk, length);
         return length;
     }
 
     private void Begin(int status, IReadOnlyDictionary<string, string> responseHeaders, ulong length)
     {
-        (Status, ResponseHeaders, expectedLength, lastDataTime) = (status, responseHeaders, length, Clock.UnscaledTime);
+        (Status, ResponseHeaders, _expectedLength, _lastDataTime) = (status, responseHeaders, length, Clock.UnscaledTime);
         CallHandler(() => Handler.ReceiveContentLength(length));
     }
 
     private bool Receive(byte[] data, int length)
     {
-        lastDataTime = Clock.UnscaledTime;
+        _lastDataTime = Clock.UnscaledTime;
         bool isAccepted = false;
         CallHandler(() => isAccepted = Handler.ReceiveData(data, length));
         if (IsDone) return false;
@@ -344,11 +344,11 @@ public sealed class WebRequest : IWait, IDisposable
     private void Finish(WebResult result, string error)
     {
         if (IsDone) return;
-        (Result, Error) = isDelivered && result != WebResult.DataError ? (WebResult.Success, "") : (result, error);
-        if (result is not WebResult.Success) abort.Cancel();
-        response?.Dispose();
+        (Result, Error) = _isDelivered && result != WebResult.DataError ? (WebResult.Success, "") : (result, error);
+        if (result is not WebResult.Success) _abort.Cancel();
+        _response?.Dispose();
         Guard.Raise(Completed, this);
-        operation!.Finish();
+        _operation!.Finish();
     }
 
     private static HttpClient CreateClient(CertificateHandler? certificates, DecompressionMethods compression)
@@ -401,9 +401,9 @@ public abstract class DownloadHandler : IDisposable
 /// <remarks>Refuses one that is longer than <see cref="MaxLength"/>, since a server may send anything.</remarks>
 public sealed class DownloadBuffer : DownloadHandler
 {
-    private byte[] received = [];
-    private int count;
-    private ulong expected;
+    private byte[] _received = [];
+    private int _count;
+    private ulong _expected;
 
     public int MaxLength { get; init; } = 16 << 20;
 
@@ -411,23 +411,23 @@ public sealed class DownloadBuffer : DownloadHandler
     {
         get
         {
-            if (received.Length != count) Array.Resize(ref received, count);
-            return received;
+            if (_received.Length != _count) Array.Resize(ref _received, _count);
+            return _received;
         }
     }
 
-    protected internal override void ReceiveContentLength(ulong length) => expected = length;
+    protected internal override void ReceiveContentLength(ulong length) => _expected = length;
 
     protected internal override bool ReceiveData(byte[] chunk, int length)
     {
-        if (expected > (ulong)MaxLength || length > MaxLength - count) return false;
-        if (count + length > received.Length)
+        if (_expected > (ulong)MaxLength || length > MaxLength - _count) return false;
+        if (_count + length > _received.Length)
         {
-            int doubled = Math.Min(MaxLength, received.Length * 2);
-            Array.Resize(ref received, Math.Max(count + length, Math.Max((int)expected, doubled)));
+            int doubled = Math.Min(MaxLength, _received.Length * 2);
+            Array.Resize(ref _received, Math.Max(_count + length, Math.Max((int)_expected, doubled)));
         }
-        chunk.AsSpan(0, length).CopyTo(received.AsSpan(count));
-        count += length;
+        chunk.AsSpan(0, length).CopyTo(_received.AsSpan(_count));
+        _count += length;
         return true;
     }
 }

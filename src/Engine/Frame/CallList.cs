@@ -4,33 +4,33 @@ namespace Engine;
 /// <remarks>Components can be added and removed while <see cref="Run"/> is calling them.</remarks>
 internal sealed class CallList<T>(Action<T> call) where T : Component
 {
-    private readonly List<T?> members = [];
-    private readonly Dictionary<T, int> indices = [];
-    private bool hasGaps;
+    private readonly List<T?> _members = [];
+    private readonly Dictionary<T, int> _indices = [];
+    private bool _hasGaps;
 
     public void Add(T component)
     {
-        if (indices.TryAdd(component, members.Count)) members.Add(component);
+        if (_indices.TryAdd(component, _members.Count)) _members.Add(component);
     }
 
     public void Remove(T component)
     {
-        if (!indices.Remove(component, out int index)) return;
-        members[index] = null;                              // leaves a gap, which the next call of Run closes
-        hasGaps = true;
+        if (!_indices.Remove(component, out int index)) return;
+        _members[index] = null;                             // leaves a gap, which the next call of Run closes
+        _hasGaps = true;
     }
 
     public void Run()
     {
-        if (hasGaps) CloseGaps();
-        for (int i = 0; i < members.Count; i++)
+        if (_hasGaps) CloseGaps();
+        for (int i = 0; i < _members.Count; i++)
         {
             try
             {
                 // This loop calls all components. If one of them throws an exception, the outer loop continues with the
                 // next one.
-                for (; i < members.Count; i++)
-                    if (members[i] is { } member)
+                for (; i < _members.Count; i++)
+                    if (_members[i] is { } member)
                     {
                         using var clock = new Clock.Scope(member);
                         call(member);
@@ -38,27 +38,27 @@ internal sealed class CallList<T>(Action<T> call) where T : Component
             }
             catch (Exception e)
             {
-                Log.Exception(e, members[i]);
+                Log.Exception(e, _members[i]);
             }
         }
     }
 
     public void Clear()
     {
-        members.Clear();
-        indices.Clear();
+        _members.Clear();
+        _indices.Clear();
     }
 
     private void CloseGaps()
     {
         int kept = 0;
-        for (int i = 0; i < members.Count; i++)
+        for (int i = 0; i < _members.Count; i++)
         {
-            if (members[i] is not { } member) continue;
-            if (kept != i) indices[member] = kept;
-            members[kept++] = member;
+            if (_members[i] is not { } member) continue;
+            if (kept != i) _indices[member] = kept;
+            _members[kept++] = member;
         }
-        members.RemoveRange(kept, members.Count - kept);
-        hasGaps = false;
+        _members.RemoveRange(kept, _members.Count - kept);
+        _hasGaps = false;
     }
 }

@@ -5,8 +5,8 @@ namespace Engine;
 /// <summary>The time of the game. Except for <see cref="RealTime"/>, it only advances from frame to frame.</summary>
 public static class Clock
 {
-    private static readonly long begin = Stopwatch.GetTimestamp();
-    private static float worldDelta;
+    private static readonly long s_begin = Stopwatch.GetTimestamp();
+    private static float s_worldDelta;
 
     /// <summary>
     /// Seconds since the last frame. <see cref="TimeScale"/> affects this value for objects in the world, but not for
@@ -15,7 +15,7 @@ public static class Clock
     /// <remarks>
     /// Returns <see cref="UnscaledDelta"/> while the callback of a component that uses unscaled time is running.
     /// </remarks>
-    public static float Delta => UsesUnscaledTime ? UnscaledDelta : worldDelta;
+    public static float Delta => UsesUnscaledTime ? UnscaledDelta : s_worldDelta;
 
     /// <summary>
     /// Scaled seconds since the start. Unlike <see cref="Delta"/> it is the same for all callers, so timestamps can be
@@ -67,7 +67,7 @@ public static class Clock
     /// </remarks>
     public readonly ref struct Scope : IDisposable
     {
-        private readonly bool previous = UsesUnscaledTime;
+        private readonly bool _previous = UsesUnscaledTime;
 
         internal Scope(bool isUnscaled) => UsesUnscaledTime = isUnscaled;
         internal Scope(Component owner) : this(owner.Object.UsesUnscaledTime) { }
@@ -76,20 +76,20 @@ public static class Clock
         /// scaled time.
         /// </param>
         public Scope(object? owner) : this(UsesUnscaledTimeFor(owner) ?? false) { }
-        public void Dispose() => UsesUnscaledTime = previous;
+        public void Dispose() => UsesUnscaledTime = _previous;
     }
 
     internal static void Advance(float seconds)
     {
         UnscaledDelta = seconds;
         UnscaledTime += seconds;
-        worldDelta = seconds * TimeScale;
-        Time += worldDelta;
+        s_worldDelta = seconds * TimeScale;
+        Time += s_worldDelta;
     }
 
     internal static void Reset()
     {
-        worldDelta = UnscaledDelta = 0;
+        s_worldDelta = UnscaledDelta = 0;
         Time = UnscaledTime = FixedTime = 0;
         TimeScale = 1;
         FixedDelta = 1 / 60f;
@@ -97,7 +97,7 @@ public static class Clock
         CalendarSource = SystemTime;
     }
 
-    private static double MeasuredTime() => Stopwatch.GetElapsedTime(begin).TotalSeconds;
+    private static double MeasuredTime() => Stopwatch.GetElapsedTime(s_begin).TotalSeconds;
 
 #pragma warning disable RS0030 // the only place that may read the system clock
     private static DateTime SystemTime() => DateTime.UtcNow;

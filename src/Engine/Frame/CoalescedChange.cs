@@ -6,25 +6,25 @@ namespace Engine;
 /// </summary>
 public sealed class CoalescedChange<T>(Action<T> apply)
 {
-    private T latest = default!;
-    private bool isPending, isApplying;
+    private T _latest = default!;
+    private bool _isPending, _isApplying;
 
     public void Request(T value)
     {
-        (latest, isPending) = (value, true);
-        if (isApplying) return;
-        isApplying = true;
+        (_latest, _isPending) = (value, true);
+        if (_isApplying) return;
+        _isApplying = true;
         try
         {
-            while (isPending)
+            while (_isPending)
             {
-                isPending = false;
-                apply(latest);
+                _isPending = false;
+                apply(_latest);
             }
         }
         finally
         {
-            isApplying = false;
+            _isApplying = false;
         }
     }
 }

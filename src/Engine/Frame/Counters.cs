@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 public static class Counters
 {
-    private static readonly Dictionary<string, Func<long>> all = new()
+    private static readonly Dictionary<string, Func<long>> s_all = new()
     {
         ["GC Used Memory"] = static () => GC.GetTotalMemory(false),
         ["GC Reserved Memory"] = static () => GC.GetGCMemoryInfo().TotalCommittedBytes,
@@ -26,9 +26,9 @@ public static class Counters
     };
 
     /// <summary>Adds a performance counter that another project measures, for example the renderer.</summary>
-    public static void Register(string name, Func<long> read) => all[name] = read;
+    public static void Register(string name, Func<long> read) => s_all[name] = read;
 
-    public static long Read(string name) => all.TryGetValue(name, out var read) ? read() : 0;
+    public static long Read(string name) => s_all.TryGetValue(name, out var read) ? read() : 0;
 
     /// <summary>Updates a value only once a second: the operating system takes some time to determine it.</summary>
     private static Func<long> OnceASecond(Func<long> query)

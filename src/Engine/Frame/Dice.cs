@@ -3,15 +3,15 @@ namespace Engine;
 /// <summary>The only source of random numbers. Its state can be saved and restored.</summary>
 public static class Dice
 {
-    private static ulong state = (ulong)Environment.TickCount64;
+    private static ulong s_state = (ulong)Environment.TickCount64;
 
     public static object State
     {
-        get => state;
-        set => state = (ulong)value;
+        get => s_state;
+        set => s_state = (ulong)value;
     }
 
-    public static void Seed(int seed) => state = (ulong)(uint)seed;
+    public static void Seed(int seed) => s_state = (ulong)(uint)seed;
 
     /// <summary>A random number from 0 to 1, both included.</summary>
     public static float Value => Next() / (float)uint.MaxValue;
@@ -33,7 +33,7 @@ public static class Dice
 
     private static uint Next()
     {
-        ulong z = state += 0x9E3779B97F4A7C15;
+        ulong z = s_state += 0x9E3779B97F4A7C15;
         z = (z ^ z >> 30) * 0xBF58476D1CE4E5B9;
         z = (z ^ z >> 27) * 0x94D049BB133111EB;
         return (uint)((z ^ z >> 31) >> 32);

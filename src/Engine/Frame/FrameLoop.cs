@@ -9,16 +9,16 @@ namespace Engine;
 /// </summary>
 public static class FrameLoop
 {
-    private static readonly ConcurrentQueue<Action> posted = new();
+    private static readonly ConcurrentQueue<Action> s_posted = new();
     /// <summary>Callbacks of finished background work, in the order in which they will be called.</summary>
-    private static readonly PriorityQueue<Action, int> finished = new();
-    private static readonly List<Work> running = [];
-    private static readonly PriorityQueue<Action, (int, int)> waiting = new();
-    private static readonly Queue<Action> atEnd = new();
-    private static Thread mainThread = Thread.CurrentThread;
-    private static LoopTree tree = CreateDefault();
-    private static float stepSeconds;
-    private static int startedCount, finishedCount, generation;
+    private static readonly PriorityQueue<Action, int> s_finished = new();
+    private static readonly List<Work> s_running = [];
+    private static readonly PriorityQueue<Action, (int, int)> s_waiting = new();
+    private static readonly Queue<Action> s_atEnd = new();
+    private static Thread s_mainThread = Thread.CurrentThread;
+    private static LoopTree s_tree = CreateDefault();
+    private static float s_stepSeconds;
+    private static int s_startedCount, s_finishedCount, s_generation;
 
     /// <summary>Number of the current frame.</summary>
     /// <remarks>The first frame has number 0, so "every tenth frame" includes it.</remarks>
@@ -48,19 +48,19 @@ public static class FrameLoop
     /// <remarks>Null without a window, as in most tests.</remarks>
     public static Action? Draw { get; set; }
 
-    public static bool IsMainThread => Thread.CurrentThread == mainThread;
+    public static bool IsMainThread => Thread.CurrentThread == s_mainThread;
 
-    public static LoopTree GetCurrent() => tree;
+    public static LoopTree GetCurrent() => s_tree;
 
     /// <summary>Replaces the methods that run in each frame.</summary>
     /// <remarks>If this is called during a frame, the change takes effect in the next frame.</remarks>
-    public static void Set(LoopTree changed) => tree = changed;
+    public static void Set(LoopTree changed) => s_tree = changed;
 
     public static void Step(float seconds)
     {
         FrameCount++;
-        stepSeconds = seconds;
-        foreach (var phase in tree.Phases)
+        s_stepSeconds = seconds;
+        foreach (var phase in s_tree.Phases)
             foreach (var entry in phase.Entries)
             {
                 try
@@ -78,7 +78,7 @@ public static class FrameLoop
     [
         new(typeof(Phase.Begin),
         [
-            new(typeof(Clock), static () => Clock.Advance(stepSeconds)),
+            new(typeof(Clock), static () => Clock.Advance(s_stepSeconds)),
             new(typeof(Input), Input.Step),
             new(typeof(FrameLoop), DeliverWork)
         ]),
@@ -117,7 +117,7 @@ public static class FrameLoop
     // ---- Other threads ----
 
     /// <summary>Runs a callback on the main thread at the start of a frame. Can be called on any thread.</summary>
-    public static void Post(Action callback) => posted.Enqueue(callback);
+    public static void Post(Action callback) => s_posted.Enqueue(callback);
 
     /// <summary>
     /// Runs a function on another thread, and passes its result to a callback on the main thread at the start of a
@@ -127,16 +127,16 @@ public static class FrameLoop
     public static void Work<T>(Func<T> function, Action<T> done, Action<Exception>? failed = null, int priority = 0)
     {
         var work = new Work();
-        int startedIn = generation, number = Interlocked.Increment(ref startedCount);
-        lock (running)
+        int startedIn = s_generation, number = Interlocked.Increment(ref s_startedCount);
+        lock (s_running)
         {
-            running.Add(work);
-            waiting.Enqueue(Run, (-Math.Max(priority, -int.MaxValue), number));
+            s_running.Add(work);
+            s_waiting.Enqueue(Run, (-Math.Max(priority, -int.MaxValue), number));
         }
         ThreadPool.UnsafeQueueUserWorkItem(static _ =>
         {
             Action next;
-            lock (running) next = waiting.Dequeue();
+            lock (s_running) next = s_waiting.Dequeue();
             next();
         }, null);
 
@@ -147,16 +147,16 @@ public static class FrameLoop
                 var result = function();
                 // Callbacks are called in the order in which the work ends. In tests, the order in which it began
                 // counts, so that each run is the same.
-                if (startedIn == generation)
-                    lock (finished) finished.Enqueue(() => done(result), WaitsForWork ? number : finishedCount++);
+                if (startedIn == s_generation)
+                    lock (s_finished) s_finished.Enqueue(() => done(result), WaitsForWork ? number : s_finishedCount++);
             }
             catch (Exception e)
             {
-                if (startedIn == generation) Post(() => (failed ?? (error => Log.Exception(error)))(e));
+                if (startedIn == s_generation) Post(() => (failed ?? (error => Log.Exception(error)))(e));
             }
             finally
             {
-                lock (running) running.Remove(work);
+                lock (s_running) s_running.Remove(work);
                 work.Ended.Set();
             }
         }
@@ -170,32 +170,32 @@ public static class FrameLoop
     public static void Await<T>(Task<T> task, Action<T> done, Action<Exception> failed)
     {
         var work = new Work { EndsSurely = false };
-        int startedIn = generation;
-        lock (running) running.Add(work);
+        int startedIn = s_generation;
+        lock (s_running) s_running.Add(work);
         task.ContinueWith(completed =>
         {
-            if (startedIn != generation) return;
+            if (startedIn != s_generation) return;
             if (completed.IsCompletedSuccessfully) Post(() => done(completed.Result));
             else Post(() => failed(completed.Exception?.InnerException ?? new OperationCanceledException()));
-            lock (running) running.Remove(work);
+            lock (s_running) s_running.Remove(work);
             work.Ended.Set();
         }, CancellationToken.None, TaskContinuationOptions.ExecuteSynchronously, TaskScheduler.Default);
     }
 
     /// <summary>Runs a callback once, at the end of this frame, or of the next one if no frame is running.</summary>
-    internal static void AtEndOfFrame(Action call) => atEnd.Enqueue(call);
+    internal static void AtEndOfFrame(Action call) => s_atEnd.Enqueue(call);
 
     private static void RunAtEnd()
     {
-        for (int count = atEnd.Count; count > 0; count--) Guard.Run(atEnd.Dequeue());
+        for (int count = s_atEnd.Count; count > 0; count--) Guard.Run(s_atEnd.Dequeue());
     }
 
     private static void DeliverWork()
     {
         if (WaitsForWork) WaitForAll();
-        for (int count = posted.Count; count > 0 && posted.TryDequeue(out var call); count--) Guard.Run(call);
+        for (int count = s_posted.Count; count > 0 && s_posted.TryDequeue(out var call); count--) Guard.Run(call);
         double end = Clock.RealTime + LoadingMilliseconds / 1000;
-        for (int count = finished.Count; count > 0 && TakeFinished(out var call); count--)
+        for (int count = s_finished.Count; count > 0 && TakeFinished(out var call); count--)
         {
             Guard.Run(call);
             if (!WaitsForWork && Clock.RealTime > end) break;
@@ -211,18 +211,18 @@ public static class FrameLoop
         while (!isMet())
         {
             if (WaitsForWork) WaitForAll();
-            if (posted.TryDequeue(out var call) || TakeFinished(out call))
+            if (s_posted.TryDequeue(out var call) || TakeFinished(out call))
                 Guard.Run(call);
             else if (FirstUnderWay() is { } work)
                 WaitFor(work);
-            else if (posted.IsEmpty && finished.Count == 0)
+            else if (s_posted.IsEmpty && s_finished.Count == 0)
                 throw new InvalidOperationException("Cannot wait for a result: no background work is running.");
         }
     }
 
     private static bool TakeFinished([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out Action? call)
     {
-        lock (finished) return finished.TryDequeue(out call, out _);
+        lock (s_finished) return s_finished.TryDequeue(out call, out _);
     }
 
     private static void WaitForAll()
@@ -234,7 +234,7 @@ public static class FrameLoop
     {
         if (work.EndsSurely) work.Ended.Wait();
         else if (!work.Ended.Wait(TimeSpan.FromMinutes(1)))
-            lock (running) running.Remove(work);
+            lock (s_running) s_running.Remove(work);
     }
 
     /// <summary>Returns background work that is still running, or null if there is none.</summary>
@@ -242,33 +242,33 @@ public static class FrameLoop
     {
         // Work that may never end comes last. Code that waits for a file must not be held up by a web server that does
         // not respond.
-        lock (running) return running.Find(static work => work.EndsSurely) ?? running.FirstOrDefault();
+        lock (s_running) return s_running.Find(static work => work.EndsSurely) ?? s_running.FirstOrDefault();
     }
 
     /// <summary>Makes the calling thread the main thread. Continuations of async methods return to it.</summary>
     public static void BecomeMainThread()
     {
-        mainThread = Thread.CurrentThread;
+        s_mainThread = Thread.CurrentThread;
         SynchronizationContext.SetSynchronizationContext(new MainThreadContext());
     }
 
     internal static void Reset()
     {
         // Results of work that was started before the reset are ignored.
-        generation++;
+        s_generation++;
         Work[] unfinished;
-        lock (running)
+        lock (s_running)
         {
-            unfinished = [.. running];
-            running.Clear();
+            unfinished = [.. s_running];
+            s_running.Clear();
         }
         foreach (var work in unfinished)
             // Waits for the end of the work, so that its errors are not logged after the reset.
             if (work.EndsSurely) work.Ended.Wait();
-        posted.Clear();
-        lock (finished) finished.Clear();
-        atEnd.Clear();
-        tree = CreateDefault();
+        s_posted.Clear();
+        lock (s_finished) s_finished.Clear();
+        s_atEnd.Clear();
+        s_tree = CreateDefault();
         FrameCount = -1;
         TargetFrameRate = -1;
         LoadingMilliseconds = 10;

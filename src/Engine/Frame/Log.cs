@@ -13,7 +13,7 @@ public static class Log
     /// <remarks>So no message is lost if the program crashes or hangs.</remarks>
     public static event Action<string, string, LogKind>? Written;
 
-    private static readonly HashSet<string> logged = [];
+    private static readonly HashSet<string> s_logged = [];
 
     /// <summary>Logs a step that succeeded.</summary>
     /// <remarks>Such messages help to find faults. They are not printed to the terminal.</remarks>
@@ -44,7 +44,7 @@ public static class Log
 
     private static bool IsNew(string text)
     {
-        lock (logged) return logged.Add(text);
+        lock (s_logged) return s_logged.Add(text);
     }
 
     private static void Write(string text, LogKind kind, string? trace = null)
@@ -83,6 +83,6 @@ public static class Log
 
     internal static void Reset()
     {
-        lock (logged) logged.Clear();
+        lock (s_logged) s_logged.Clear();
     }
 }

@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>An operation that may take several frames. Coroutines can wait for it.</summary>
 public class Operation : IWait
 {
-    private Action? completed;
+    private Action? _completed;
 
     public bool IsDone { get; private set; }
     public virtual float Progress => IsDone ? 1 : 0;
@@ -15,16 +15,16 @@ public class Operation : IWait
         add
         {
             if (IsDone) Guard.Raise(value);
-            else completed += value;
+            else _completed += value;
         }
-        remove => completed -= value;
+        remove => _completed -= value;
     }
 
     internal void Finish()
     {
         if (IsDone) return;
         IsDone = true;
-        Guard.Raise(completed);
-        completed = null;
+        Guard.Raise(_completed);
+        _completed = null;
     }
 }

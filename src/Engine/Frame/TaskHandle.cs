@@ -7,43 +7,43 @@ public sealed class TaskHandle : IWait
     /// <summary>Without a limit, a coroutine that never waits for anything would keep the frame from ending.</summary>
     private const int MaxStepsPerFrame = 1000;
 
-    private readonly Stack<IEnumerator> enumerators = new();
-    private readonly Component? owner;
-    private IEnumerator? executing;
-    private IWait? awaited;
-    private int resumeFrame = -1;                           // the first frame in which the coroutine may continue
+    private readonly Stack<IEnumerator> _enumerators = new();
+    private readonly Component? _owner;
+    private IEnumerator? _executing;
+    private IWait? _awaited;
+    private int _resumeFrame = -1;                          // the first frame in which the coroutine may continue
 
     public bool IsDone { get; private set; }
     public bool KeepsWaiting => !IsDone;
-    internal bool WaitsForEndOfFrame => ReferenceEquals(awaited, Wait.EndOfFrame);
+    internal bool WaitsForEndOfFrame => ReferenceEquals(_awaited, Wait.EndOfFrame);
 
     internal TaskHandle(IEnumerator first, Component? owner)
     {
-        enumerators.Push(first);
-        this.owner = owner;
+        _enumerators.Push(first);
+        _owner = owner;
     }
 
     public void Stop()
     {
         if (IsDone) return;
         IsDone = true;
-        owner?.Forget(this);
-        while (enumerators.TryPop(out var step))
-            if (step is IDisposable left && !ReferenceEquals(step, executing)) Guard.Run(left.Dispose, owner);
+        _owner?.Forget(this);
+        while (_enumerators.TryPop(out var step))
+            if (step is IDisposable left && !ReferenceEquals(step, _executing)) Guard.Run(left.Dispose, _owner);
     }
 
     private string Description =>
-        owner is null ? "A coroutine" : $"{owner.GetType().Name} \"{owner.Name}\": a coroutine";
+        _owner is null ? "A coroutine" : $"{_owner.GetType().Name} \"{_owner.Name}\": a coroutine";
 
     /// <summary>Runs the coroutine until it has to wait.</summary>
     internal void Advance()
     {
-        if (IsDone || FrameLoop.FrameCount < resumeFrame) return;
-        using var clock = new Clock.Scope(owner?.Object.UsesUnscaledTime ?? true);
+        if (IsDone || FrameLoop.FrameCount < _resumeFrame) return;
+        using var clock = new Clock.Scope(_owner?.Object.UsesUnscaledTime ?? true);
         try
         {
-            if (!WaitsForEndOfFrame && awaited is { KeepsWaiting: true }) return;
-            awaited = null;
+            if (!WaitsForEndOfFrame && _awaited is { KeepsWaiting: true }) return;
+            _awaited = null;
             for (int stepCount = 0; ; stepCount++)
             {
                 if (stepCount == MaxStepsPerFrame)
@@ -51,23 +51,23 @@ public sealed class TaskHandle : IWait
                     Log.WarnOnce($"{Description} ran {MaxStepsPerFrame} steps in a frame without waiting. A {nameof(Wait)}.{nameof(Wait.Seconds)} can only be used once: a loop has to create a new one each time");
                     break;
                 }
-                if (!enumerators.TryPeek(out var current))
+                if (!_enumerators.TryPeek(out var current))
                 {
                     Stop();
                     return;
                 }
-                executing = current;
+                _executing = current;
                 bool hasMore = current.MoveNext();
-                executing = null;
+                _executing = null;
                 // The coroutine has stopped itself; Stop could not dispose the iterator, because it was still running.
                 if (IsDone)
                 {
                     (current as IDisposable)?.Dispose();
                     return;
                 }
-                if (!hasMore) enumerators.Pop();
-                else if (current.Current is IEnumerable sequence and not (IWait or string)) enumerators.Push(sequence.GetEnumerator());       // iterator methods can also return IEnumerable
-                else if (current.Current is IEnumerator nested) enumerators.Push(nested);
+                if (!hasMore) _enumerators.Pop();
+                else if (current.Current is IEnumerable sequence and not (IWait or string)) _enumerators.Push(sequence.GetEnumerator());      // iterator methods can also return IEnumerable
+                else if (current.Current is IEnumerator nested) _enumerators.Push(nested);
                 else if (current.Current is not IWait wait)
                 {
                     if (current.Current is { } other)
@@ -76,15 +76,15 @@ public sealed class TaskHandle : IWait
                 }
                 else if (ReferenceEquals(wait, Wait.EndOfFrame) || wait.KeepsWaiting)
                 {
-                    awaited = wait;
+                    _awaited = wait;
                     return;
                 }
             }
-            resumeFrame = FrameLoop.FrameCount + 1;
+            _resumeFrame = FrameLoop.FrameCount + 1;
         }
         catch (Exception e)
         {
-            Log.Exception(e, owner);
+            Log.Exception(e, _owner);
             Stop();
         }
     }
@@ -109,8 +109,8 @@ internal sealed class Repeating(Action call, Deadline next, float interval, Comp
 /// <summary>Continues the coroutines and repeated callbacks of all components in each frame.</summary>
 public static class TaskRunner
 {
-    private static readonly List<TaskHandle> running = [];
-    private static readonly List<Repeating> repeating = [];
+    private static readonly List<TaskHandle> s_running = [];
+    private static readonly List<Repeating> s_repeating = [];
 
     /// <summary>Starts a coroutine without an owner, so no object can end it early.</summary>
     /// <remarks>It uses unscaled time, so it also runs while the game is paused.</remarks>
@@ -124,39 +124,39 @@ public static class TaskRunner
     internal static void Begin(TaskHandle task)
     {
         task.Advance();
-        if (!task.IsDone) running.Add(task);
+        if (!task.IsDone) s_running.Add(task);
     }
 
     internal static Repeating Repeat(Action call, float first, float interval, Component owner)
     {
         var made = new Repeating(call, Deadline.In(first, owner.Object.UsesUnscaledTime), interval, owner);
-        repeating.Add(made);
+        s_repeating.Add(made);
         return made;
     }
 
     internal static void RunDue()
     {
         // Ignores coroutines that start during this loop, since their first step has already run.
-        int count = running.Count;
+        int count = s_running.Count;
         for (int i = 0; i < count; i++)
-            if (!running[i].WaitsForEndOfFrame) running[i].Advance();
+            if (!s_running[i].WaitsForEndOfFrame) s_running[i].Advance();
         // Ignores callbacks that are added during this loop; otherwise, it might never end.
-        count = repeating.Count;
-        for (int i = 0; i < count; i++) repeating[i].CallIfDue();
-        running.RemoveAll(static task => task.IsDone);
-        repeating.RemoveAll(static call => call.IsOver);
+        count = s_repeating.Count;
+        for (int i = 0; i < count; i++) s_repeating[i].CallIfDue();
+        s_running.RemoveAll(static task => task.IsDone);
+        s_repeating.RemoveAll(static call => call.IsOver);
     }
 
     internal static void RunEndOfFrame()
     {
-        int count = running.Count;
+        int count = s_running.Count;
         for (int i = 0; i < count; i++)
-            if (running[i].WaitsForEndOfFrame) running[i].Advance();
+            if (s_running[i].WaitsForEndOfFrame) s_running[i].Advance();
     }
 
     internal static void Reset()
     {
-        running.Clear();
-        repeating.Clear();
+        s_running.Clear();
+        s_repeating.Clear();
     }
 }

@@ -35,15 +35,15 @@ public static class Wait
 
     private sealed class Pause(float seconds, bool isUnscaled) : IWait
     {
-        private Deadline? end;
+        private Deadline? _end;
 
         public bool KeepsWaiting
         {
             get
             {
                 bool usesUnscaledTime = isUnscaled || Clock.UsesUnscaledTime;
-                end = end?.ToClock(usesUnscaledTime) ?? Deadline.In(seconds, usesUnscaledTime);
-                return !end.Value.HasPassed;
+                _end = _end?.ToClock(usesUnscaledTime) ?? Deadline.In(seconds, usesUnscaledTime);
+                return !_end.Value.HasPassed;
             }
         }
     }

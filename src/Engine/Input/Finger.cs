@@ -19,15 +19,15 @@ internal sealed class Finger(int id, Vector2 position)
 
     /// <summary>Follows the finger slowly, and is never more than <see cref="MinMovement"/> away.</summary>
     /// <remarks>So the distance between the two tells movements from trembling.</remarks>
-    private Vector2 restingPosition = position;
-    private double moveStartTime = Clock.UnscaledTime;       // of the latest movement
+    private Vector2 _restingPosition = position;
+    private double _moveStartTime = Clock.UnscaledTime;      // of the latest movement
 
     /// <summary>The key in <see cref="InputDevices.Touches"/>. It changes when the finger lands again.</summary>
     public int Id { get; private set; } = id;
     public Vector2 Position { get; private set; } = position;
     public bool IsMoving { get; private set; }
     /// <summary>True if the finger has been moving for longer than one that only rolls while it is lifted.</summary>
-    public bool IsMovingAway => IsMoving && Clock.UnscaledTime > moveStartTime + RollTime;
+    public bool IsMovingAway => IsMoving && Clock.UnscaledTime > _moveStartTime + RollTime;
     /// <summary>Where the finger was before it moved.</summary>
     public Vector2 Origin { get; private set; } = position;
     /// <summary>When the finger last moved noticeably, or when it landed.</summary>
@@ -56,7 +56,7 @@ internal sealed class Finger(int id, Vector2 position)
     /// <summary>Returns whether the finger was moving towards a position when it was lifted.</summary>
     /// <remarks>After a swipe, it returns in the opposite direction.</remarks>
     public bool WasMovingTowards(Vector2 next) =>
-        WasLiftedMoving && Vector2.Dot(next - Position, Position - restingPosition) >= 0;
+        WasLiftedMoving && Vector2.Dot(next - Position, Position - _restingPosition) >= 0;
 
     /// <param name="distance">Relative to the height of the screen.</param>
     public bool IsNear(Vector2 other, float distance) =>
@@ -77,21 +77,21 @@ internal sealed class Finger(int id, Vector2 position)
     private void MoveTo(Vector2 next)
     {
         Position = next;
-        float height = Display.Main.RenderingSize.Y, distance = Vector2.Distance(restingPosition, next);
+        float height = Display.Main.RenderingSize.Y, distance = Vector2.Distance(_restingPosition, next);
         // Some screens report a new position only in every other frame.
         bool wasMoving = IsMoving || Clock.UnscaledTime <= RestStart + RollTime;
         IsMoving = distance > MinMovement * height;
-        if (IsMoving && !wasMoving) (Origin, moveStartTime) = (restingPosition, Clock.UnscaledTime);
+        if (IsMoving && !wasMoving) (Origin, _moveStartTime) = (_restingPosition, Clock.UnscaledTime);
         if (IsMoving) RestStart = Clock.UnscaledTime;
         float step = Math.Max(SlideSpeed * height * Clock.UnscaledDelta, distance - MinMovement * height);
-        restingPosition = step < distance ? Vector2.Lerp(restingPosition, next, step / distance) : next;
+        _restingPosition = step < distance ? Vector2.Lerp(_restingPosition, next, step / distance) : next;
     }
 
     /// <summary>Continues with a finger that has just landed, and turned out to be this one.</summary>
     public void LandAgain(Finger next)
     {
         (Id, LiftTime, IsMoving) = (next.Id, null, false);
-        Position = Origin = restingPosition = next.Position;
-        RestStart = moveStartTime = Clock.UnscaledTime;
+        Position = Origin = _restingPosition = next.Position;
+        RestStart = _moveStartTime = Clock.UnscaledTime;
     }
 }

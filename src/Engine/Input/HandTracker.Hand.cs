@@ -15,10 +15,10 @@ internal sealed partial class HandTracker
     /// <summary>The fingers of a hand, and its touch while it plays.</summary>
     private sealed class Hand(Finger first)
     {
-        private Vector2 start;                               // of the touch
+        private Vector2 _start;                              // of the touch
         /// <summary>From the leader to the touch, if the touch began with another finger.</summary>
-        private Vector2 offset;
-        private bool hasBegunOnControl;                      // the touch has begun on a control of the UI
+        private Vector2 _offset;
+        private bool _hasBegunOnControl;                     // the touch has begun on a control of the UI
 
         public HandState State { get; set; }
         /// <summary>Includes those that were lifted a moment ago, because they may land again.</summary>
@@ -61,7 +61,7 @@ internal sealed partial class HandTracker
             // often shifts right after it has tapped.
             if (!IsPlaying && !IsResting && !(IsWhole && IsOnScreen)) return null;
             // After a tap on a tile, the other hand may tap the next tile.
-            bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);
+            bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && _hasBegunOnControl);
             foreach (var finger in Fingers)
             {
                 if (!finger.IsLifted || finger.HasLeftFor(ShiftTime)) continue;
@@ -98,8 +98,8 @@ internal sealed partial class HandTracker
 
         public void BeginTouch(int id, Finger finger, Vector2 position)
         {
-            (State, TouchId, TouchPosition, start, Leader, offset) = (HandState.Playing, id, position, position, finger, default);
-            (HasMoved, hasBegunOnControl, IsHolding, AllowsSkips, AllowsSkipsInTaps) = (false, TapSeries.FindInUI(position) is not null, false, false, false);
+            (State, TouchId, TouchPosition, _start, Leader, _offset) = (HandState.Playing, id, position, position, finger, default);
+            (HasMoved, _hasBegunOnControl, IsHolding, AllowsSkips, AllowsSkipsInTaps) = (false, TapSeries.FindInUI(position) is not null, false, false, false);
             RestStart = Clock.UnscaledTime;
         }
 
@@ -111,9 +111,9 @@ internal sealed partial class HandTracker
         public void MoveTouch(Finger? moving)
         {
             if (moving is not null) (HasMoved, RestStart) = (true, Clock.UnscaledTime);
-            TouchPosition = Leader.Position + offset;
+            TouchPosition = Leader.Position + _offset;
             var next = Leader.IsLifted ? Fingers.Find(static finger => !finger.IsLifted) : moving;
-            if (next is not null) (Leader, offset) = (next, TouchPosition - next.Position);
+            if (next is not null) (Leader, _offset) = (next, TouchPosition - next.Position);
         }
 
         // ---- End of the touch ----
@@ -122,7 +122,7 @@ internal sealed partial class HandTracker
         private bool IsTap =>
             !HasMoved
             && !IsResting
-            && Vector2.Distance(start, TouchPosition) < MinDragDistance * Display.Main.RenderingSize.Y;
+            && Vector2.Distance(_start, TouchPosition) < MinDragDistance * Display.Main.RenderingSize.Y;
 
         /// <summary>True if the fingers were lifted for good.</summary>
         /// <remarks>A tap ends with the first of them, any other touch with the last.</remarks>
@@ -152,13 +152,13 @@ internal sealed partial class HandTracker
         /// </remarks>
         private double GetEndDelay(Finger lifted)
         {
-            if (hasBegunOnControl && lifted.LiftTime > lifted.RestStart + RestTime) return ShiftTime;
+            if (_hasBegunOnControl && lifted.LiftTime > lifted.RestStart + RestTime) return ShiftTime;
             return AllowsSkips && !IsTap || AllowsSkipsInTaps ? SkipTime : 0;
         }
 
         /// <summary>True if the touch is cancelled when another hand plays.</summary>
         public bool MayLoseTouch =>
-            !IsHolding && IsOnScreen && HasRestedFor(HasMoved || hasBegunOnControl ? PauseTime : RestTime);
+            !IsHolding && IsOnScreen && HasRestedFor(HasMoved || _hasBegunOnControl ? PauseTime : RestTime);
 
         public bool WasLeftOnScreen => !HasMoved && HasRestedFor(MaxPressTime);
     }

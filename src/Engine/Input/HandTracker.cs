@@ -45,8 +45,8 @@ internal sealed partial class HandTracker
     private const float ThumbDistance = 0.4f;                // between a pointing finger and the thumb below it
     private const float EdgeWidth = 0.05f;                   // where the thumb of a hand that grips the tablet lands
 
-    private readonly List<Hand> hands = [];
-    private double lastStart = double.NegativeInfinity;      // when a hand last began to play
+    private readonly List<Hand> _hands = [];
+    private double _lastStart = double.NegativeInfinity;     // when a hand last began to play
 
     // ---- Touches ----
 
@@ -59,7 +59,7 @@ internal sealed partial class HandTracker
     /// True while a hand plays. A hand that has not moved for some seconds doesn't count, because small children often
     /// leave one on the screen.
     /// </summary>
-    public bool IsPlaying => hands.Exists(static hand => hand.IsPlaying && !hand.HasRestedFor(MaxPressTime));
+    public bool IsPlaying => _hands.Exists(static hand => hand.IsPlaying && !hand.HasRestedFor(MaxPressTime));
 
     public bool IsGripping(int touchId) => Find(touchId) is { IsGripping: true };
     public bool IsWholeHand(int touchId) => Find(touchId) is { IsWhole: true };
@@ -83,17 +83,17 @@ internal sealed partial class HandTracker
 
     private Hand? Find(int touchId)
     {
-        foreach (var hand in hands)
+        foreach (var hand in _hands)
             if (hand.IsPlaying && hand.TouchId == touchId) return hand;
         return null;
     }
 
     public void Clear()
     {
-        hands.Clear();
+        _hands.Clear();
         Touches.Clear();
         EndedTouches.Clear();
-        lastStart = double.NegativeInfinity;
+        _lastStart = double.NegativeInfinity;
     }
 
     // ---- Each frame ----
@@ -102,15 +102,15 @@ internal sealed partial class HandTracker
     public void Step(InputDevices devices, bool isMousePressed)
     {
         EndedTouches.Clear();
-        if (isMousePressed) lastStart = Clock.UnscaledTime;
-        foreach (var hand in hands) Follow(hand, devices);
+        if (isMousePressed) _lastStart = Clock.UnscaledTime;
+        foreach (var hand in _hands) Follow(hand, devices);
         foreach (var (id, position) in devices.Touches)
             if (!IsKnown(id)) Land(new(id, position));
-        hands.RemoveAll(static hand => !hand.IsPlaying && hand.Fingers.Count == 0);
-        foreach (var hand in hands)
+        _hands.RemoveAll(static hand => !hand.IsPlaying && hand.Fingers.Count == 0);
+        foreach (var hand in _hands)
         {
             if (!hand.IsPlaying) continue;
-            bool hasAnotherBegun = lastStart > hand.RestStart;
+            bool hasAnotherBegun = _lastStart > hand.RestStart;
             if (hasAnotherBegun && hand.MayLoseTouch) End(hand, TouchPhase.Canceled);
             else Touches[hand.TouchId] = hand.TouchPosition;
         }
@@ -118,7 +118,7 @@ internal sealed partial class HandTracker
 
     private bool IsKnown(int fingerId)
     {
-        foreach (var hand in hands)
+        foreach (var hand in _hands)
             foreach (var finger in hand.Fingers)
                 if (finger.Id == fingerId && !finger.IsLifted) return true;
         return false;
@@ -164,7 +164,7 @@ internal sealed partial class HandTracker
         hand.BeginTouch(id, finger, start);
         // A finger that moves away from the edge may lead something, too.
         hand.IsGripping &= GripsTablet(finger);
-        if (!hand.IsGripping) lastStart = Clock.UnscaledTime;
+        if (!hand.IsGripping) _lastStart = Clock.UnscaledTime;
         Touches[id] = start;
     }
 
@@ -186,7 +186,7 @@ internal sealed partial class HandTracker
     /// </summary>
     private void JoinShifted(Hand waiting)
     {
-        foreach (var hand in hands)
+        foreach (var hand in _hands)
         {
             if (hand == waiting || hand.FindLifted(waiting.Leader) is null) continue;
             hand.Fingers.AddRange(waiting.Fingers);
@@ -200,7 +200,7 @@ internal sealed partial class HandTracker
     /// <summary>Adds a finger to the hand that it belongs to, or to a new one.</summary>
     private void Land(Finger finger)
     {
-        foreach (var hand in hands)
+        foreach (var hand in _hands)
         {
             if (hand.FindLifted(finger) is { } lifted) lifted.LandAgain(finger);
             else if (LandsWith(hand, finger)) LandTogether(hand, finger);
@@ -209,13 +209,13 @@ internal sealed partial class HandTracker
             return;
         }
         var added = new Hand(finger) { IsGripping = GripsTablet(finger) };
-        if (hands.Exists(hand => hand.IsResting && hand.IsBeside(finger, FingerDistance)))
+        if (_hands.Exists(hand => hand.IsResting && hand.IsBeside(finger, FingerDistance)))
             added.State = HandState.Waiting;
         else if (added.IsGripping && !IsOnObject(finger.Position))
             added.State = HandState.Inactive;
         else
             Begin(added, finger, finger.Position);
-        hands.Add(added);
+        _hands.Add(added);
     }
 
     /// <summary>Returns whether a finger belongs to a hand that is still landing.</summary>
@@ -257,7 +257,7 @@ internal sealed partial class HandTracker
     /// drags or leads something.
     /// </summary>
     private bool GripsTablet(Finger finger) =>
-        IsAtEdge(finger.Position) && TapSeries.FindInUI(finger.Position) is null && hands.Exists(static hand => hand is { IsPlaying: true, AllowsSkips: true, IsWhole: false } && !IsAtEdge(hand.TouchPosition));
+        IsAtEdge(finger.Position) && TapSeries.FindInUI(finger.Position) is null && _hands.Exists(static hand => hand is { IsPlaying: true, AllowsSkips: true, IsWhole: false } && !IsAtEdge(hand.TouchPosition));
 
     private static bool IsAtEdge(Vector2 position)
     {

@@ -29,12 +29,12 @@ public static class Input
     private const float MinMouseMovement = 0.05f;            // of the screen's height; an unused mouse can tremble
     private const int MouseId = -1;                          // for the mouse in a TapSeries; no touch has this ID
 
-    private static readonly List<Touch> touches = [];
-    private static readonly HandTracker hands = new();
-    private static readonly List<Vector2> claimed = [];
-    private static readonly HashSet<Key> keys = [], previousKeys = [];
-    private static readonly bool[] buttons = new bool[3], previousButtons = new bool[3];
-    private static Vector2 lastUsePosition;                  // of the mouse at LastUseTime
+    private static readonly List<Touch> s_touches = [];
+    private static readonly HandTracker s_hands = new();
+    private static readonly List<Vector2> s_claimed = [];
+    private static readonly HashSet<Key> s_keys = [], s_previousKeys = [];
+    private static readonly bool[] s_buttons = new bool[3], s_previousButtons = new bool[3];
+    private static Vector2 s_lastUsePosition;                // of the mouse at LastUseTime
 
     static Input() => Statics.Resetting += Reset;
 
@@ -45,14 +45,14 @@ public static class Input
     /// <remarks>
     /// A finger that has not moved for some seconds doesn't count: small children often leave a hand on the screen.
     /// </remarks>
-    public static bool IsTouched => MouseHeld(0) || touches.Count > 0 && hands.IsPlaying;
-    public static int TouchCount => touches.Count;
-    public static Touch GetTouch(int i) => touches[i];
+    public static bool IsTouched => MouseHeld(0) || s_touches.Count > 0 && s_hands.IsPlaying;
+    public static int TouchCount => s_touches.Count;
+    public static Touch GetTouch(int i) => s_touches[i];
 
     /// <summary>Returns the touch with this ID, or null if there is none.</summary>
     public static Touch? FindTouch(int id)
     {
-        foreach (var touch in touches)
+        foreach (var touch in s_touches)
             if (touch.Id == id) return touch;
         return null;
     }
@@ -78,8 +78,8 @@ public static class Input
     /// Makes the UI ignore the touch that has begun at this position in this frame, because it belongs to an object in
     /// front of the UI.
     /// </summary>
-    public static void ClaimTouchAt(Vector2 position) => claimed.Add(position);
-    internal static bool IsTouchClaimedAt(Vector2 position) => claimed.Contains(position);
+    public static void ClaimTouchAt(Vector2 position) => s_claimed.Add(position);
+    internal static bool IsTouchClaimedAt(Vector2 position) => s_claimed.Contains(position);
 
     /// <summary>
     /// Keeps a touch from ending by mistake, because it holds something that the player can't simply pick up again.
@@ -88,7 +88,7 @@ public static class Input
     /// The touch then continues while it rests and another hand plays, and also if the finger leaves the screen for a
     /// moment while it moves.
     /// </remarks>
-    public static void Hold(int touchId) => hands.Hold(touchId);
+    public static void Hold(int touchId) => s_hands.Hold(touchId);
 
     /// <summary>
     /// Lets a touch continue if the finger leaves the screen for a moment, as dry and wet fingers do while they move.
@@ -101,7 +101,7 @@ public static class Input
     /// If true, taps also end later, and quick taps count as one. Use this if a finger that skips before it moves would
     /// otherwise do something twice.
     /// </param>
-    public static void AllowSkips(int touchId, bool inTaps = false) => hands.AllowSkips(touchId, inTaps);
+    public static void AllowSkips(int touchId, bool inTaps = false) => s_hands.AllowSkips(touchId, inTaps);
 
     /// <summary>
     /// Returns whether a touch is that of a thumb at the edge of the screen, while a finger of the other hand drags or
@@ -110,29 +110,29 @@ public static class Input
     /// <remarks>
     /// The thumb belongs to a hand that holds the tablet. So it may touch objects, but must not lead a character.
     /// </remarks>
-    public static bool IsGripping(int touchId) => hands.IsGripping(touchId);
+    public static bool IsGripping(int touchId) => s_hands.IsGripping(touchId);
 
     /// <summary>
     /// Returns whether a touch continues although no finger is on the screen, because one may land again.
     /// </summary>
-    public static bool IsLifted(int touchId) => hands.IsLifted(touchId);
+    public static bool IsLifted(int touchId) => s_hands.IsLifted(touchId);
 
     public static Vector2 MousePosition { get; private set; }
     /// <summary>How far the wheel was turned, in notches; up is positive.</summary>
     public static Vector2 Scroll { get; private set; }
     /// <param name="button">0 is any button, 1 the right one, 2 the middle one.</param>
-    public static bool MouseHeld(int button) => buttons[button];
-    public static bool MousePressed(int button) => buttons[button] && !previousButtons[button];
-    public static bool MouseReleased(int button) => !buttons[button] && previousButtons[button];
+    public static bool MouseHeld(int button) => s_buttons[button];
+    public static bool MousePressed(int button) => s_buttons[button] && !s_previousButtons[button];
+    public static bool MouseReleased(int button) => !s_buttons[button] && s_previousButtons[button];
     /// <summary>True if the mouse buttons were released because the window has lost the focus.</summary>
     /// <remarks>Such a release is not a click.</remarks>
     public static bool IsMouseCanceled { get; private set; }
     /// <summary>The number of the latest click in a series of quick clicks at the same position.</summary>
     public static int MouseTapCount { get; private set; }
 
-    public static bool KeyHeld(Key key) => keys.Contains(key);
-    public static bool KeyPressed(Key key) => keys.Contains(key) && !previousKeys.Contains(key);
-    public static bool KeyReleased(Key key) => !keys.Contains(key) && previousKeys.Contains(key);
+    public static bool KeyHeld(Key key) => s_keys.Contains(key);
+    public static bool KeyPressed(Key key) => s_keys.Contains(key) && !s_previousKeys.Contains(key);
+    public static bool KeyReleased(Key key) => !s_keys.Contains(key) && s_previousKeys.Contains(key);
     /// <summary>The text that was typed since the last frame, according to the keyboard layout.</summary>
     public static string TypedText { get; private set; } = "";
 
@@ -140,24 +140,24 @@ public static class Input
     /// <remarks>Runs at the start of each frame.</remarks>
     internal static void Step()
     {
-        claimed.Clear();
+        s_claimed.Clear();
         MousePosition = Devices.MousePosition;
         Scroll = Devices.TakeScroll();
         TypedText = Devices.TakeText();
-        for (int i = 0; i < buttons.Length; i++)
-            (previousButtons[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
+        for (int i = 0; i < s_buttons.Length; i++)
+            (s_previousButtons[i], s_buttons[i]) = (s_buttons[i], Devices.MouseButtons[i]);
         // Small children press any button, and a tap on a touch pad with two fingers is a right click.
-        buttons[0] |= buttons[1] || buttons[2];
+        s_buttons[0] |= s_buttons[1] || s_buttons[2];
         (IsMouseCanceled, Devices.HasLostMouse) = (Devices.HasLostMouse, false);
         // TapSeries.Begin returns null if the tap has to be ignored, for example because a new button has appeared
         // under the finger since the last tap.
-        if (MousePressed(0) && (MouseTapCount = TapSeries.Begin(MouseId, MousePosition) ?? 0) == 0) buttons[0] = false;
+        if (MousePressed(0) && (MouseTapCount = TapSeries.Begin(MouseId, MousePosition) ?? 0) == 0) s_buttons[0] = false;
         if (MouseHeld(0) || MouseReleased(0)) TapSeries.Follow(MouseId, MousePosition, isLifted: MouseReleased(0));
-        CopyKeys(keys, previousKeys);
-        CopyKeys(Devices.Keys, keys);
+        CopyKeys(s_keys, s_previousKeys);
+        CopyKeys(Devices.Keys, s_keys);
         StepTouches();
-        bool hasMouseMoved = Vector2.Distance(MousePosition, lastUsePosition) > MinMouseMovement * Display.Main.RenderingSize.Y;
-        if (hasMouseMoved || IsTouched || keys.Count > 0 || MouseHeld(0)) (LastUseTime, lastUsePosition) = (Clock.UnscaledTime, MousePosition);
+        bool hasMouseMoved = Vector2.Distance(MousePosition, s_lastUsePosition) > MinMouseMovement * Display.Main.RenderingSize.Y;
+        if (hasMouseMoved || IsTouched || s_keys.Count > 0 || MouseHeld(0)) (LastUseTime, s_lastUsePosition) = (Clock.UnscaledTime, MousePosition);
     }
 
     private static void CopyKeys(HashSet<Key> from, HashSet<Key> to)
@@ -168,35 +168,35 @@ public static class Input
 
     private static void StepTouches()
     {
-        touches.RemoveAll(static touch => touch.Phase is TouchPhase.Ended or TouchPhase.Canceled);
-        hands.Step(Devices, MousePressed(0));
-        for (int i = 0; i < touches.Count; i++)
+        s_touches.RemoveAll(static touch => touch.Phase is TouchPhase.Ended or TouchPhase.Canceled);
+        s_hands.Step(Devices, MousePressed(0));
+        for (int i = 0; i < s_touches.Count; i++)
         {
-            var previous = touches[i];
+            var previous = s_touches[i];
             TouchPhase phase;
-            if (hands.Touches.TryGetValue(previous.Id, out var position))
+            if (s_hands.Touches.TryGetValue(previous.Id, out var position))
                 phase = position == previous.Position ? TouchPhase.Stationary : TouchPhase.Moved;
             else
-                (position, phase) = hands.EndedTouches[previous.Id];
+                (position, phase) = s_hands.EndedTouches[previous.Id];
             TapSeries.Follow(previous.Id, position, isLifted: phase is TouchPhase.Ended or TouchPhase.Canceled);
-            touches[i] = previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase, IsWholeHand = previous.IsWholeHand || hands.IsWholeHand(previous.Id) };
+            s_touches[i] = previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase, IsWholeHand = previous.IsWholeHand || s_hands.IsWholeHand(previous.Id) };
         }
-        foreach (var (id, position) in hands.Touches)
-            if (FindTouch(id) is null && TapSeries.Begin(id, position) is { } count) touches.Add(new(id, position, Vector2.Zero, 0, count, TouchPhase.Began) { IsWholeHand = hands.IsWholeHand(id) });
+        foreach (var (id, position) in s_hands.Touches)
+            if (FindTouch(id) is null && TapSeries.Begin(id, position) is { } count) s_touches.Add(new(id, position, Vector2.Zero, 0, count, TouchPhase.Began) { IsWholeHand = s_hands.IsWholeHand(id) });
         Devices.EndedTouches.Clear();
     }
 
     private static void Reset()
     {
         Devices = new InputDevices();
-        touches.Clear();
-        hands.Clear();
-        keys.Clear();
-        previousKeys.Clear();
-        Array.Clear(buttons);
-        Array.Clear(previousButtons);
+        s_touches.Clear();
+        s_hands.Clear();
+        s_keys.Clear();
+        s_previousKeys.Clear();
+        Array.Clear(s_buttons);
+        Array.Clear(s_previousButtons);
         ReactsInWorld = null;
-        (MousePosition, lastUsePosition, Scroll, TypedText, MultiTouch, IsMouseCanceled, MouseTapCount, LastUseTime) = (default, default, default, "", true, false, 0, 0);
+        (MousePosition, s_lastUsePosition, Scroll, TypedText, MultiTouch, IsMouseCanceled, MouseTapCount, LastUseTime) = (default, default, default, "", true, false, 0, 0);
     }
 }
 
@@ -204,8 +204,8 @@ public static class Input
 /// <remarks>Written by the window or by a test between two frames.</remarks>
 public sealed class InputDevices
 {
-    private Vector2 scroll;
-    private string text = "";
+    private Vector2 _scroll;
+    private string _text = "";
 
     /// <summary>
     /// The position of each finger on the touch screen, in pixels from the lower left corner. The key is the ID of the
@@ -223,8 +223,8 @@ public sealed class InputDevices
     /// <remarks>Only while there is one, the window offers an input method, for example for Japanese.</remarks>
     public SceneObject? TextField { get; set; }
 
-    public void Scroll(Vector2 notches) => scroll += notches;
-    public void Type(string typed) => text += typed;
+    public void Scroll(Vector2 notches) => _scroll += notches;
+    public void Type(string typed) => _text += typed;
 
     /// <summary>Releases everything when the window loses the focus.</summary>
     /// <remarks>Touches are canceled, not ended, because the player has not lifted the fingers.</remarks>
@@ -254,15 +254,15 @@ public sealed class InputDevices
 
     internal Vector2 TakeScroll()
     {
-        var taken = scroll;
-        scroll = Vector2.Zero;
+        var taken = _scroll;
+        _scroll = Vector2.Zero;
         return taken;
     }
 
     internal string TakeText()
     {
-        var taken = text;
-        text = "";
+        var taken = _text;
+        _text = "";
         return taken;
     }
 }

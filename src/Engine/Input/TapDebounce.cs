@@ -16,20 +16,20 @@ public static class TapDebounce
     /// The unscaled time until which further taps on an object are ignored. Keys are held weakly, so destroyed objects
     /// and their scenes can be collected.
     /// </summary>
-    private static readonly ConditionalWeakTable<object, StrongBox<double>> endTimes = [];
+    private static readonly ConditionalWeakTable<object, StrongBox<double>> s_endTimes = [];
 
-    static TapDebounce() => Statics.Resetting += endTimes.Clear;
+    static TapDebounce() => Statics.Resetting += s_endTimes.Clear;
 
     /// <summary>Returns whether the player has already tapped this object a moment ago.</summary>
     /// <remarks>Further taps on it should then be ignored.</remarks>
     public static bool IsActiveFor(object target) =>
-        endTimes.TryGetValue(target, out var end) && Clock.UnscaledTime < end.Value;
+        s_endTimes.TryGetValue(target, out var end) && Clock.UnscaledTime < end.Value;
 
     /// <summary>Runs the action of a tap on an object, unless another tap on the same object has just run it.</summary>
     public static void Once(object target, Action action)
     {
         bool isRepeated = IsActiveFor(target);
-        var end = endTimes.GetOrCreateValue(target);
+        var end = s_endTimes.GetOrCreateValue(target);
         end.Value = isRepeated ? TapSeries.NextEnd : TapSeries.End;
         if (!isRepeated) action();
     }

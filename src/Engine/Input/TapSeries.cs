@@ -24,11 +24,11 @@ public static class TapSeries
 
     private const int MaxSeries = 2;                         // one for each hand
 
-    private static readonly List<Series> current = [];       // the latest last
+    private static readonly List<Series> s_current = [];     // the latest last
 
     static TapSeries() => Statics.Resetting += static () =>
     {
-        current.Clear();
+        s_current.Clear();
         TapSpots.Reset();
         ReactionTime = 0;
         FindInWorld = null;
@@ -50,7 +50,7 @@ public static class TapSeries
         get
         {
             double end = 0;
-            foreach (var series in current) end = Math.Max(end, series.End);
+            foreach (var series in s_current) end = Math.Max(end, series.End);
             return end;
         }
     }
@@ -65,15 +65,15 @@ public static class TapSeries
     /// <summary>The latest tap of a series, and the number of taps so far.</summary>
     private sealed class Series(int touchId, Vector2 position, SceneObject? target, int count)
     {
-        private readonly double start = Clock.UnscaledTime;
-        private bool isHeld = true;
+        private readonly double _start = Clock.UnscaledTime;
+        private bool _isHeld = true;
 
         public int Count => count;
         public double End { get; set; } = NextEnd;
         public int LastIgnoredFrame { get; set; }
 
-        public bool IsOver => !isHeld && Clock.UnscaledTime >= End;
-        public bool IsMadeBy(int id) => isHeld && id == touchId;
+        public bool IsOver => !_isHeld && Clock.UnscaledTime >= End;
+        public bool IsMadeBy(int id) => _isHeld && id == touchId;
 
         public bool IsContinuedBy(Vector2 next) => Clock.UnscaledTime < End && IsNear(next);
 
@@ -89,10 +89,10 @@ public static class TapSeries
         public void Follow(bool isLifted)
         {
             if (!isLifted) return;
-            isHeld = false;
+            _isHeld = false;
             // The control may have appeared while the finger was resting on the screen. In that case, the player has
             // seen it before the next tap.
-            if (Clock.UnscaledTime >= start + Duration) target = Find(position);
+            if (Clock.UnscaledTime >= _start + Duration) target = Find(position);
             End = NextEnd;
         }
     }
@@ -104,9 +104,9 @@ public static class TapSeries
         // player quickly taps several moving objects.
         var target = Find(position);
         TapSpots.Notice(position);
-        current.RemoveAll(static series => series.IsOver);
+        s_current.RemoveAll(static series => series.IsOver);
         Series? continued = null;
-        foreach (var series in current)
+        foreach (var series in s_current)
         {
             if (!series.IsContinuedBy(position)) continue;
             // Ignore this tap if another control has appeared under the finger since the last one.
@@ -123,10 +123,10 @@ public static class TapSeries
             continued = series;
         }
         if (HasJustAppeared(target)) return null;
-        if (continued is not null) current.Remove(continued);
-        else if (current.Count == MaxSeries) current.RemoveAt(0);
-        current.Add(new(touchId, position, target, (continued?.Count ?? 0) + 1));
-        return current[^1].Count;
+        if (continued is not null) s_current.Remove(continued);
+        else if (s_current.Count == MaxSeries) s_current.RemoveAt(0);
+        s_current.Add(new(touchId, position, target, (continued?.Count ?? 0) + 1));
+        return s_current[^1].Count;
     }
 
     /// <summary>Returns whether a control still ignores touches, because it has only just appeared.</summary>
@@ -148,11 +148,11 @@ public static class TapSeries
     /// </remarks>
     internal static void Follow(int touchId, Vector2 position, bool isLifted)
     {
-        for (int i = 0; i < current.Count; i++)
+        for (int i = 0; i < s_current.Count; i++)
         {
-            if (!current[i].IsMadeBy(touchId)) continue;
-            if (current[i].IsNear(position)) current[i].Follow(isLifted);
-            else current.RemoveAt(i);
+            if (!s_current[i].IsMadeBy(touchId)) continue;
+            if (s_current[i].IsNear(position)) s_current[i].Follow(isLifted);
+            else s_current.RemoveAt(i);
             return;
         }
     }

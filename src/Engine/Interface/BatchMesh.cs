@@ -3,8 +3,8 @@ namespace Engine;
 /// <summary>Triangles of a canvas that share a texture and a material, and are drawn together.</summary>
 internal sealed class Batch
 {
-    private Material? copy, original;
-    private int originalVersion;
+    private Material? _copy, _original;
+    private int _originalVersion;
 
     public VertexList Triangles { get; } = new();
     /// <summary>The areas that the graphics of this batch cover, in canvas units.</summary>
@@ -31,20 +31,20 @@ internal sealed class Batch
                 return Material;
             // Another batch can use the same custom material with a different texture. So each batch draws with its own
             // copy.
-            if (copy is null || !ReferenceEquals(original, Material) || Material is not null && Material.Version != originalVersion)
+            if (_copy is null || !ReferenceEquals(_original, Material) || Material is not null && Material.Version != _originalVersion)
             {
-                copy = Material?.Copy() ?? new Material();
-                (original, originalVersion) = (Material, Material?.Version ?? 0);
+                _copy = Material?.Copy() ?? new Material();
+                (_original, _originalVersion) = (Material, Material?.Version ?? 0);
             }
             if (Material is null)
             {
                 var shader = Mask is null ? Shader.Flat : Shader.MaskedWidget;
-                if (copy.Shader != shader) copy.Shader = shader;
-                if (Mask is not null && !ReferenceEquals(copy.Get<Texture>("_MaskTex"), Mask))
-                    copy.Set("_MaskTex", Mask);
+                if (_copy.Shader != shader) _copy.Shader = shader;
+                if (Mask is not null && !ReferenceEquals(_copy.Get<Texture>("_MaskTex"), Mask))
+                    _copy.Set("_MaskTex", Mask);
             }
-            if (!ReferenceEquals(copy.MainTexture, Texture)) copy.MainTexture = Texture;
-            return copy;
+            if (!ReferenceEquals(_copy.MainTexture, Texture)) _copy.MainTexture = Texture;
+            return _copy;
         }
     }
 }
@@ -53,11 +53,11 @@ internal sealed class Batch
 /// <remarks>Each batch is a part of the mesh with its own material; the parts are drawn in order.</remarks>
 internal sealed class BatchMesh(Renderer renderer)
 {
-    private readonly Mesh mesh = new() { Name = renderer.GetType().Name };
-    private int parts;
+    private readonly Mesh _mesh = new() { Name = renderer.GetType().Name };
+    private int _parts;
 
     /// <summary>The mesh to draw, or null if there are no batches.</summary>
-    public Mesh? Drawn => parts == 0 ? null : mesh;
+    public Mesh? Drawn => _parts == 0 ? null : _mesh;
 
     /// <summary>Writes each batch into the mesh as a part of its own.</summary>
     public void Fill(ReadOnlySpan<Batch> batches)
@@ -70,12 +70,12 @@ internal sealed class BatchMesh(Renderer renderer)
             vertices += batch.Triangles.Count;
             indices += batch.Triangles.TriangleCount * 3;
         }
-        parts = batches.Length;
+        _parts = batches.Length;
         EnsureCapacity(vertices, indices, isMasked);
-        var (positions, colors, uv, masks, triangles) = (mesh.Vertices, mesh.Colors, mesh.Uv, mesh.Uv2, mesh.Triangles);
+        var (positions, colors, uv, masks, triangles) = (_mesh.Vertices, _mesh.Colors, _mesh.Uv, _mesh.Uv2, _mesh.Triangles);
         Vector3 min = new(float.MaxValue), max = new(float.MinValue);
         int vertex = 0, index = 0;
-        for (int part = 0; part < parts; part++)
+        for (int part = 0; part < _parts; part++)
         {
             int first = vertex;
             foreach (ref readonly var corner in batches[part].Triangles.Vertices)
@@ -87,26 +87,26 @@ internal sealed class BatchMesh(Renderer renderer)
                 vertex++;
             }
             foreach (int corner in batches[part].Triangles.Triangles) triangles[index++] = first + corner;
-            mesh.PartEnds[part] = index;
+            _mesh.PartEnds[part] = index;
             renderer.SharedMaterials[part] = batches[part].Drawn;
         }
-        mesh.Apply();
-        mesh.Bounds = vertex == 0 ? default : Box.Between(min, max);
+        _mesh.Apply();
+        _mesh.Bounds = vertex == 0 ? default : Box.Between(min, max);
     }
 
     private void EnsureCapacity(int vertices, int indices, bool isMasked)
     {
-        if (mesh.Vertices.Length < vertices || mesh.Vertices.Length > vertices * 4 + 256)
+        if (_mesh.Vertices.Length < vertices || _mesh.Vertices.Length > vertices * 4 + 256)
         {
             // Larger than necessary, so that an animated UI does not allocate memory in each frame.
             int capacity = vertices + vertices / 2;
-            (mesh.Vertices, mesh.Colors, mesh.Uv) = (new Vector3[capacity], new Color32[capacity], new Vector2[capacity]);
+            (_mesh.Vertices, _mesh.Colors, _mesh.Uv) = (new Vector3[capacity], new Color32[capacity], new Vector2[capacity]);
         }
-        int maskLength = isMasked ? mesh.Vertices.Length : 0;
-        if (mesh.Uv2.Length != maskLength) mesh.Uv2 = new Vector2[maskLength];
-        if (mesh.Triangles.Length < indices || mesh.Triangles.Length > indices * 4 + 384)
-            mesh.Triangles = new int[indices + indices / 2];
-        if (mesh.PartEnds.Length != parts) mesh.PartEnds = new int[parts];
-        if (renderer.SharedMaterials.Length != parts) renderer.SharedMaterials = new Material[parts];
+        int maskLength = isMasked ? _mesh.Vertices.Length : 0;
+        if (_mesh.Uv2.Length != maskLength) _mesh.Uv2 = new Vector2[maskLength];
+        if (_mesh.Triangles.Length < indices || _mesh.Triangles.Length > indices * 4 + 384)
+            _mesh.Triangles = new int[indices + indices / 2];
+        if (_mesh.PartEnds.Length != _parts) _mesh.PartEnds = new int[_parts];
+        if (renderer.SharedMaterials.Length != _parts) renderer.SharedMaterials = new Material[_parts];
     }
 }

@@ -10,22 +10,22 @@ public enum RenderMode { ScreenOverlay, ScreenCamera, World }
 /// <remarks>Canvases are sorted by their sorting layer and order, then by their distance from the camera.</remarks>
 public class Canvas : Renderer
 {
-    private static readonly List<Canvas> canvases = [];
+    private static readonly List<Canvas> s_canvases = [];
 
-    private readonly CanvasBatcher batcher;
-    private Vector2 fittedSize;
+    private readonly CanvasBatcher _batcher;
+    private Vector2 _fittedSize;
 
-    static Canvas() => Statics.Resetting += canvases.Clear;
+    static Canvas() => Statics.Resetting += s_canvases.Clear;
 
-    public Canvas() => batcher = new CanvasBatcher(this);
+    public Canvas() => _batcher = new CanvasBatcher(this);
 
     /// <summary>Updates the layout and the meshes of all canvases immediately.</summary>
     /// <remarks>Otherwise this happens once a frame, before the frame is drawn.</remarks>
     public static void UpdateAll()
     {
-        for (int i = 0; i < canvases.Count; i++) canvases[i].FitToScreen();
+        for (int i = 0; i < s_canvases.Count; i++) s_canvases[i].FitToScreen();
         CanvasElements.Run();
-        for (int i = 0; i < canvases.Count; i++) canvases[i].batcher.Update();
+        for (int i = 0; i < s_canvases.Count; i++) s_canvases[i]._batcher.Update();
     }
 
     internal static void Step()
@@ -43,7 +43,7 @@ public class Canvas : Renderer
         set
         {
             field = value;
-            fittedSize = default;
+            _fittedSize = default;
             if (HasOwner) Object.InvalidateIsInUI();
             FitToScreen();
         }
@@ -60,7 +60,7 @@ public class Canvas : Renderer
         set
         {
             field = value;
-            fittedSize = default;
+            _fittedSize = default;
             FitToScreen();
         }
     }
@@ -71,9 +71,9 @@ public class Canvas : Renderer
     /// </summary>
     [Authored] public float PlaneDistance { get; set; } = 10;
 
-    internal CanvasBatcher Batcher => batcher;
+    internal CanvasBatcher Batcher => _batcher;
 
-    public override Mesh? DrawnMesh => batcher.Mesh;
+    public override Mesh? DrawnMesh => _batcher.Mesh;
     public override bool IsOverlay => Root.Mode == RenderMode.ScreenOverlay;
 
     protected LayoutRect? Rect => HasOwner ? Transform as LayoutRect : null;
@@ -104,7 +104,7 @@ public class Canvas : Renderer
     protected internal override void OnEnabled()
     {
         base.OnEnabled();
-        canvases.Add(this);
+        s_canvases.Add(this);
         Object.InvalidateIsInUI();
         FitToScreen();
         Reorder(Transform);
@@ -113,7 +113,7 @@ public class Canvas : Renderer
     protected internal override void OnDisabled()
     {
         base.OnDisabled();
-        canvases.Remove(this);
+        s_canvases.Remove(this);
         Reorder(Transform.Parent);
     }
 
@@ -121,7 +121,7 @@ public class Canvas : Renderer
     /// Rebuilds the mesh, because graphics that are anchored to the edges of the canvas move when the canvas is
     /// resized.
     /// </summary>
-    protected internal override void OnRectChanged() => batcher.MarkChanged();
+    protected internal override void OnRectChanged() => _batcher.MarkChanged();
 
     /// <summary>Fits a screen canvas to the screen or to the view of its camera.</summary>
     /// <remarks>
@@ -136,9 +136,9 @@ public class Canvas : Renderer
         if (pixels.X <= 0 || pixels.Y <= 0) return;
         float factor = Object.Get<CanvasScaler>() is { Enabled: true } scaler ? scaler.FactorFor(pixels) : 1;
         PlaceOnScreen(rect, pixels, factor);
-        if (fittedSize == pixels / factor) return;
-        fittedSize = pixels / factor;
-        rect.Set(rect.AnchorMin, rect.AnchorMax, rect.AnchoredPosition, fittedSize);
+        if (_fittedSize == pixels / factor) return;
+        _fittedSize = pixels / factor;
+        rect.Set(rect.AnchorMin, rect.AnchorMax, rect.AnchoredPosition, _fittedSize);
     }
 
     private void PlaceOnScreen(LayoutRect rect, Vector2 pixels, float factor)
@@ -164,7 +164,7 @@ public class Canvas : Renderer
     /// </summary>
     internal static void Reorder(Transform? changed)
     {
-        if (changed?.Object.InParents<Canvas>() is { } canvas) canvas.batcher.IsOrderStale = true;
+        if (changed?.Object.InParents<Canvas>() is { } canvas) canvas._batcher.IsOrderStale = true;
     }
 }
 

@@ -15,17 +15,17 @@ internal sealed class CanvasBatcher(Canvas canvas)
     // MaxAttempts: how often the batches are built if the glyph atlas changes each time.
     private const int MaxSearchedBatches = 12, MaxAttempts = 4;
 
-    private readonly List<Graphic> graphics = [];
-    private readonly List<Batch> batches = [];        // the first batchCount are in use, the others are kept for reuse
-    private readonly Clipper clipper = new();
-    private readonly BatchMesh mesh = new(canvas);
-    private float pixelsPerUnit;
-    private int batchCount, atlasVersion;
-    private bool hasChanged;
+    private readonly List<Graphic> _graphics = [];
+    private readonly List<Batch> _batches = [];       // the first _batchCount are in use, the others are kept for reuse
+    private readonly Clipper _clipper = new();
+    private readonly BatchMesh _mesh = new(canvas);
+    private float _pixelsPerUnit;
+    private int _batchCount, _atlasVersion;
+    private bool _hasChanged;
 
     public bool IsOrderStale { get; set; } = true;
 
-    public Mesh? Mesh => mesh.Drawn;
+    public Mesh? Mesh => _mesh.Drawn;
 
     /// <summary>All enabled graphics in drawing order: the last one is on top.</summary>
     public IReadOnlyList<Graphic> Graphics
@@ -33,22 +33,22 @@ internal sealed class CanvasBatcher(Canvas canvas)
         get
         {
             if (IsOrderStale) Collect();
-            return graphics;
+            return _graphics;
         }
     }
 
-    public void MarkChanged() => hasChanged = true;
+    public void MarkChanged() => _hasChanged = true;
 
     public void Update()
     {
         if (IsOrderStale) Collect();
         UpdateTextResolution();
         DetectMovement();
-        if (!hasChanged) return;
+        if (!_hasChanged) return;
         BuildBatches();
         // Rasterizing text can clear and enlarge the glyph atlas. The texture coordinates of all text are then wrong,
         // so the batches have to be built again.
-        for (int attempt = 1; atlasVersion != GlyphAtlas.Shared.Version; attempt++)
+        for (int attempt = 1; _atlasVersion != GlyphAtlas.Shared.Version; attempt++)
         {
             if (attempt == MaxAttempts)
             {
@@ -58,8 +58,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
             UpdateTextResolution();
             BuildBatches();
         }
-        mesh.Fill(CollectionsMarshal.AsSpan(batches)[..batchCount]);
-        hasChanged = false;
+        _mesh.Fill(CollectionsMarshal.AsSpan(_batches)[.._batchCount]);
+        _hasChanged = false;
     }
 
     // ---- Collecting graphics ----
@@ -67,8 +67,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
     private void Collect()
     {
         IsOrderStale = false;
-        hasChanged = true;
-        graphics.Clear();
+        _hasChanged = true;
+        _graphics.Clear();
         // A nested canvas inherits the alpha and the clipping of the canvas around it.
         var above = canvas.Transform.Parent;
         Collect(canvas.Transform, CanvasGroup.Above(above).Alpha, above?.Object.InParents<ClippingArea>());
@@ -91,7 +91,7 @@ internal sealed class CanvasBatcher(Canvas canvas)
             if (components[i] is not Graphic graphic || !graphic.IsActiveAndEnabled) continue;
             graphic.GroupAlpha = alpha;
             graphic.Clip = clip;
-            if (ownClip is not Mask { ShowPicture: false }) graphics.Add(graphic);
+            if (ownClip is not Mask { ShowPicture: false }) _graphics.Add(graphic);
         }
         if (ownClip is not null) ownClip.Outer = clip;
         for (int i = 0; i < transform.ChildCount; i++) Collect(transform.Child(i), alpha, ownClip ?? clip);
@@ -104,9 +104,9 @@ internal sealed class CanvasBatcher(Canvas canvas)
     {
         float newPixelsPerUnit = canvas.PixelsPerUnit;
         int newVersion = GlyphAtlas.Shared.Version;
-        if (newPixelsPerUnit == pixelsPerUnit && newVersion == atlasVersion) return;
-        (pixelsPerUnit, atlasVersion) = (newPixelsPerUnit, newVersion);
-        foreach (var graphic in graphics)
+        if (newPixelsPerUnit == _pixelsPerUnit && newVersion == _atlasVersion) return;
+        (_pixelsPerUnit, _atlasVersion) = (newPixelsPerUnit, newVersion);
+        foreach (var graphic in _graphics)
             if (graphic.HasText) graphic.MarkDirty();
     }
 
@@ -119,11 +119,11 @@ internal sealed class CanvasBatcher(Canvas canvas)
         // When the whole canvas moves, the versions of its graphics increase, too. This movement needs no new mesh, so
         // subtract the version of the canvas.
         int canvasVersion = canvas.Transform.Version;
-        foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
+        foreach (var graphic in CollectionsMarshal.AsSpan(_graphics))
         {
             int version = graphic.Transform.Version - canvasVersion;
             bool isMoving = version != graphic.DrawnVersion;
-            if (isMoving || graphic.HasMoved && graphic.HasText) hasChanged = true;
+            if (isMoving || graphic.HasMoved && graphic.HasText) _hasChanged = true;
             graphic.HasMoved = isMoving;
             graphic.DrawnVersion = version;
         }
@@ -135,10 +135,10 @@ internal sealed class CanvasBatcher(Canvas canvas)
     {
         // Sprites have a transparent border of one pixel. Borders may overlap, so leave them out of the rectangles that
         // are checked for overlaps.
-        var edge = new Vector2(1.5f / Math.Max(pixelsPerUnit, 1e-3f));
-        batchCount = 0;
-        clipper.Begin(canvas);
-        foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
+        var edge = new Vector2(1.5f / Math.Max(_pixelsPerUnit, 1e-3f));
+        _batchCount = 0;
+        _clipper.Begin(canvas);
+        foreach (var graphic in CollectionsMarshal.AsSpan(_graphics))
         {
             var triangles = graphic.Mesh;
             var tint = graphic.Tint;
@@ -148,23 +148,23 @@ internal sealed class CanvasBatcher(Canvas canvas)
             if (graphic.HasText && !graphic.HasMoved) SnapToPixels(ref toCanvas);
             var box = graphic.MeshBounds.Transformed(toCanvas);
             var rect = Rect.Between(box.Min.XY() + edge, box.Max.XY() - edge);
-            var fit = clipper.Compare(graphic.Clip, rect);
+            var fit = _clipper.Compare(graphic.Clip, rect);
             if (fit == ClipFit.Outside) continue;
             var batch = FindBatch(graphic, rect);
             int first = batch.Triangles.Count;
             if (fit == ClipFit.Inside) Append(triangles, toCanvas, batch.Triangles);
-            else clipper.Append(triangles, toCanvas, batch.Triangles);
+            else _clipper.Append(triangles, toCanvas, batch.Triangles);
             ApplyTint(batch.Triangles.Vertices[first..], tint.WithAlpha(alpha));
         }
     }
 
     private void SnapToPixels(ref Matrix4x4 toCanvas)
     {
-        if (Math.Abs(toCanvas.M11 - 1) > 1e-4f || Math.Abs(toCanvas.M12) > 1e-4f || pixelsPerUnit <= 0) return;
+        if (Math.Abs(toCanvas.M11 - 1) > 1e-4f || Math.Abs(toCanvas.M12) > 1e-4f || _pixelsPerUnit <= 0) return;
         // Lower left corner of the canvas, aligned to screen pixels.
         var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;
-        toCanvas.M41 = MathF.Round((toCanvas.M41 - origin.X) * pixelsPerUnit) / pixelsPerUnit + origin.X;
-        toCanvas.M42 = MathF.Round((toCanvas.M42 - origin.Y) * pixelsPerUnit) / pixelsPerUnit + origin.Y;
+        toCanvas.M41 = MathF.Round((toCanvas.M41 - origin.X) * _pixelsPerUnit) / _pixelsPerUnit + origin.X;
+        toCanvas.M42 = MathF.Round((toCanvas.M42 - origin.Y) * _pixelsPerUnit) / _pixelsPerUnit + origin.Y;
     }
 
     /// <summary>
@@ -174,19 +174,19 @@ internal sealed class CanvasBatcher(Canvas canvas)
     private Batch FindBatch(Graphic graphic, Rect rect)
     {
         var (texture, material) = (graphic.Texture, graphic.Material);
-        for (int i = batchCount - 1; i >= Math.Max(0, batchCount - MaxSearchedBatches); i--)
+        for (int i = _batchCount - 1; i >= Math.Max(0, _batchCount - MaxSearchedBatches); i--)
         {
-            var candidate = batches[i];
-            if (ReferenceEquals(candidate.Texture, texture) && ReferenceEquals(candidate.Material, material) && ReferenceEquals(candidate.Mask, clipper.Shape))
+            var candidate = _batches[i];
+            if (ReferenceEquals(candidate.Texture, texture) && ReferenceEquals(candidate.Material, material) && ReferenceEquals(candidate.Mask, _clipper.Shape))
             {
                 candidate.Rects.Add(rect);
                 return candidate;
             }
             if (Overlaps(candidate.Rects, rect)) break;
         }
-        if (batchCount == batches.Count) batches.Add(new Batch());
-        var batch = batches[batchCount++];
-        batch.Begin(texture, material, clipper.Shape);
+        if (_batchCount == _batches.Count) _batches.Add(new Batch());
+        var batch = _batches[_batchCount++];
+        batch.Begin(texture, material, _clipper.Shape);
         batch.Rects.Add(rect);
         return batch;
     }

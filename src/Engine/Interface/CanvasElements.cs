@@ -24,62 +24,62 @@ public static class CanvasElements
 {
     private sealed class Queue
     {
-        private readonly HashSet<ICanvasElement> registered = [];
-        private List<ICanvasElement> pending = [], current = [];
+        private readonly HashSet<ICanvasElement> _registered = [];
+        private List<ICanvasElement> _pending = [], _current = [];
 
         public void Add(ICanvasElement element)
         {
-            if (registered.Add(element)) pending.Add(element);
+            if (_registered.Add(element)) _pending.Add(element);
         }
 
         public void Remove(ICanvasElement element)
         {
-            if (registered.Remove(element)) pending.Remove(element);
-            int index = current.IndexOf(element);
-            if (index >= 0) current[index] = null!;
+            if (_registered.Remove(element)) _pending.Remove(element);
+            int index = _current.IndexOf(element);
+            if (index >= 0) _current[index] = null!;
         }
 
         /// <summary>Starts a pass. Elements that register from now on are called in the next pass.</summary>
         public void Begin()
         {
-            (pending, current) = (current, pending);
-            registered.Clear();
+            (_pending, _current) = (_current, _pending);
+            _registered.Clear();
         }
 
         public void Call(Action<ICanvasElement> callback)
         {
-            for (int i = 0; i < current.Count; i++)
-                if (current[i] is { } element && !EngineObject.IsMissing(element))
+            for (int i = 0; i < _current.Count; i++)
+                if (_current[i] is { } element && !EngineObject.IsMissing(element))
                     Guard.Run(callback, element, element);
         }
 
-        public void End() => current.Clear();
+        public void End() => _current.Clear();
 
         public void Clear()
         {
-            registered.Clear();
-            pending.Clear();
-            current.Clear();
+            _registered.Clear();
+            _pending.Clear();
+            _current.Clear();
         }
     }
 
-    private static readonly Queue layout = new(), graphics = new();
-    private static bool isRunning;
+    private static readonly Queue s_layout = new(), s_graphics = new();
+    private static bool s_isRunning;
 
     static CanvasElements() => Statics.Resetting += () =>
     {
-        layout.Clear();
-        graphics.Clear();
-        isRunning = false;
+        s_layout.Clear();
+        s_graphics.Clear();
+        s_isRunning = false;
     };
 
-    public static void RegisterForLayout(ICanvasElement element) => layout.Add(element);
-    public static void RegisterForGraphics(ICanvasElement element) => graphics.Add(element);
+    public static void RegisterForLayout(ICanvasElement element) => s_layout.Add(element);
+    public static void RegisterForGraphics(ICanvasElement element) => s_graphics.Add(element);
 
     public static void Unregister(ICanvasElement element)
     {
-        layout.Remove(element);
-        graphics.Remove(element);
+        s_layout.Remove(element);
+        s_graphics.Remove(element);
     }
 
     /// <summary>Updates all marked layouts, then the graphics.</summary>
@@ -87,25 +87,25 @@ public static class CanvasElements
     internal static void Run()
     {
         // This method is already running: one of the elements that it updates has called Canvas.UpdateAll.
-        if (isRunning) return;
-        isRunning = true;
+        if (s_isRunning) return;
+        s_isRunning = true;
         try
         {
-            layout.Begin();
+            s_layout.Begin();
             Layout.RebuildMarked();
-            layout.Call(static element => element.Rebuild(CanvasPass.Layout));
+            s_layout.Call(static element => element.Rebuild(CanvasPass.Layout));
             Layout.RebuildMarked();
-            layout.Call(static element => element.LayoutComplete());
-            layout.End();
+            s_layout.Call(static element => element.LayoutComplete());
+            s_layout.End();
 
-            graphics.Begin();
-            graphics.Call(static element => element.Rebuild(CanvasPass.Graphics));
-            graphics.Call(static element => element.GraphicUpdateComplete());
-            graphics.End();
+            s_graphics.Begin();
+            s_graphics.Call(static element => element.Rebuild(CanvasPass.Graphics));
+            s_graphics.Call(static element => element.GraphicUpdateComplete());
+            s_graphics.End();
         }
         finally
         {
-            isRunning = false;
+            s_isRunning = false;
         }
     }
 }

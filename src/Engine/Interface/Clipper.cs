@@ -12,19 +12,19 @@ internal sealed class Clipper
     /// Edges of the area to which graphics are clipped at the moment. A point p is on the inner side of an edge if X *
     /// p.X + Y * p.Y + Z is at least 0.
     /// </summary>
-    private readonly List<Vector3> edges = [];
-    private readonly Vertex[] polygon = new Vertex[64], cut = new Vertex[64];
-    private Canvas canvas = null!;
-    private ClippingArea? area;
-    private Image? shape;
+    private readonly List<Vector3> _edges = [];
+    private readonly Vertex[] _polygon = new Vertex[64], _cut = new Vertex[64];
+    private Canvas _canvas = null!;
+    private ClippingArea? _area;
+    private Image? _shape;
 
-    public void Begin(Canvas target) => (canvas, area, shape) = (target, null, null);
+    public void Begin(Canvas target) => (_canvas, _area, _shape) = (target, null, null);
 
     /// <summary>
     /// The texture whose alpha channel defines the shape of the area to which graphics are clipped. Null if the area is
     /// only limited by straight edges.
     /// </summary>
-    public Texture? Shape => shape?.Texture;
+    public Texture? Shape => _shape?.Texture;
 
     /// <summary>
     /// Returns whether a rectangle is inside a clipping area, across its edge or outside. The next calls of
@@ -32,10 +32,10 @@ internal sealed class Clipper
     /// </summary>
     public ClipFit Compare(ClippingArea? within, Rect rect)
     {
-        if (area != within) SetArea(within);
+        if (_area != within) SetArea(within);
         if (within is null) return ClipFit.Inside;
-        var fit = shape is null ? ClipFit.Inside : ClipFit.Across;
-        foreach (var edge in edges)
+        var fit = _shape is null ? ClipFit.Inside : ClipFit.Across;
+        foreach (var edge in _edges)
         {
             // The clipping area lies on one side of this edge. Check only the rectangle's corners that are farthest
             // inside and farthest outside.
@@ -49,8 +49,8 @@ internal sealed class Clipper
 
     public void Append(VertexList mesh, in Matrix4x4 toCanvas, VertexList into)
     {
-        if (shape is null) Cut(mesh, toCanvas, into);
-        else AppendShaped(shape, mesh, toCanvas, into);
+        if (_shape is null) Cut(mesh, toCanvas, into);
+        else AppendShaped(_shape, mesh, toCanvas, into);
     }
 
     /// <summary>
@@ -59,8 +59,8 @@ internal sealed class Clipper
     /// </summary>
     private void AppendShaped(Image shape, VertexList mesh, in Matrix4x4 toCanvas, VertexList into)
     {
-        var fromShape = shape.Transform.LocalToWorld * canvas.Transform.WorldToLocal;
-        var toShape = canvas.Transform.LocalToWorld * shape.Transform.WorldToLocal;
+        var fromShape = shape.Transform.LocalToWorld * _canvas.Transform.WorldToLocal;
+        var toShape = _canvas.Transform.LocalToWorld * shape.Transform.WorldToLocal;
         var parts = shape.Mesh;
         Span<Vector3> corners = stackalloc Vector3[4];
         for (int part = 0; part < parts.Count; part += 4)
@@ -69,7 +69,7 @@ internal sealed class Clipper
             AddEdges(corners);
             int first = into.Count;
             Cut(mesh, toCanvas, into);
-            edges.RemoveRange(edges.Count - 4, 4);
+            _edges.RemoveRange(_edges.Count - 4, 4);
             var (low, high) = (parts[part], parts[part + 2]);
             var size = (high.Position - low.Position).XY();
             foreach (ref var vertex in into.Vertices[first..])
@@ -85,34 +85,34 @@ internal sealed class Clipper
             for (int corner = 0; corner < 3; corner++)
             {
                 var vertex = mesh[triangles[i + corner]];
-                polygon[corner] = vertex with { Position = Vector3.Transform(vertex.Position, toCanvas) };
+                _polygon[corner] = vertex with { Position = Vector3.Transform(vertex.Position, toCanvas) };
             }
             int count = 3;
-            foreach (var edge in edges)
+            foreach (var edge in _edges)
             {
                 count = Cut(edge, count);
                 if (count < 3) break;
             }
             if (count < 3) continue;
             int first = into.Count;
-            for (int corner = 0; corner < count; corner++) into.Add(polygon[corner]);
+            for (int corner = 0; corner < count; corner++) into.Add(_polygon[corner]);
             for (int corner = 2; corner < count; corner++) into.AddTriangle(first, first + corner - 1, first + corner);
         }
     }
 
     private void SetArea(ClippingArea? within)
     {
-        area = within;
-        shape = null;
-        edges.Clear();
+        _area = within;
+        _shape = null;
+        _edges.Clear();
         Span<Vector3> corners = stackalloc Vector3[4];
         // The limit of 40 edges keeps polygons within the size of their arrays, because each edge can add a corner.
-        for (var mask = within; mask is not null && edges.Count < 40; mask = mask.Outer)
+        for (var mask = within; mask is not null && _edges.Count < 40; mask = mask.Outer)
         {
             if (mask.Transform is not LayoutRect rect) continue;
-            shape ??= (mask as Mask)?.Shape;
+            _shape ??= (mask as Mask)?.Shape;
             rect.Corners(corners);
-            for (int i = 0; i < 4; i++) corners[i] = canvas.Transform.ToLocal(corners[i]);
+            for (int i = 0; i < 4; i++) corners[i] = _canvas.Transform.ToLocal(corners[i]);
             AddEdges(corners);
         }
     }
@@ -125,7 +125,7 @@ internal sealed class Clipper
         {
             var along = corners[(i + 1) % 4] - corners[i];
             var inwards = new Vector2(-along.Y, along.X) * orientation;
-            edges.Add(new Vector3(inwards, -Vector2.Dot(inwards, corners[i].XY())));
+            _edges.Add(new Vector3(inwards, -Vector2.Dot(inwards, corners[i].XY())));
         }
     }
 
@@ -134,13 +134,13 @@ internal sealed class Clipper
         int kept = 0;
         for (int i = 0; i < count; i++)
         {
-            ref readonly var a = ref polygon[i];
-            ref readonly var b = ref polygon[(i + 1) % count];
+            ref readonly var a = ref _polygon[i];
+            ref readonly var b = ref _polygon[(i + 1) % count];
             float sideA = Side(edge, a.Position.XY()), sideB = Side(edge, b.Position.XY());
-            if (sideA >= 0) cut[kept++] = a;
-            if (sideA < 0 != sideB < 0) cut[kept++] = Interpolate(a, b, sideA / (sideA - sideB));
+            if (sideA >= 0) _cut[kept++] = a;
+            if (sideA < 0 != sideB < 0) _cut[kept++] = Interpolate(a, b, sideA / (sideA - sideB));
         }
-        cut.AsSpan(0, kept).CopyTo(polygon);
+        _cut.AsSpan(0, kept).CopyTo(_polygon);
         return kept;
     }
 

@@ -7,26 +7,26 @@ namespace Engine;
 /// </remarks>
 public abstract class Graphic : Component, ILayoutSource
 {
-    private static readonly List<Graphic> fading = [];
+    private static readonly List<Graphic> s_fading = [];
 
-    private readonly VertexList mesh = new();
-    private Color color = Color.White;
-    private Color fadeFrom, fadeTo;
-    private float fadeSeconds, fadeAge;
-    private bool fadeIgnoresTimeScale;
+    private readonly VertexList _mesh = new();
+    private Color _color = Color.White;
+    private Color _fadeFrom, _fadeTo;
+    private float _fadeSeconds, _fadeAge;
+    private bool _fadeIgnoresTimeScale;
 
-    static Graphic() => Statics.Resetting += fading.Clear;
+    static Graphic() => Statics.Resetting += s_fading.Clear;
 
     // ---- Settings ----
 
     [Authored]
     public virtual Color Color
     {
-        get => color;
+        get => _color;
         set
         {
-            if (HasColor && color.Equals(value)) return;
-            (color, HasColor) = (value, true);
+            if (HasColor && _color.Equals(value)) return;
+            (_color, HasColor) = (value, true);
             MarkDirty();
         }
     }
@@ -44,11 +44,11 @@ public abstract class Graphic : Component, ILayoutSource
     /// </summary>
     public float Alpha
     {
-        get => color.A;
+        get => _color.A;
         set
         {
-            if (color.A == value) return;
-            color = color.WithAlpha(value);
+            if (_color.A == value) return;
+            _color = _color.WithAlpha(value);
             MarkDirty();
         }
     }
@@ -91,32 +91,32 @@ public abstract class Graphic : Component, ILayoutSource
     public virtual void CrossFade(Color to, float seconds, bool ignoreTimeScale = true, bool withAlpha = true)
     {
         if (!withAlpha) to = to.WithAlpha(Tint.A);
-        (fadeFrom, fadeTo, fadeSeconds, fadeAge, fadeIgnoresTimeScale) = (Tint, to, seconds, 0, ignoreTimeScale);
-        bool isFading = fading.Contains(this);
+        (_fadeFrom, _fadeTo, _fadeSeconds, _fadeAge, _fadeIgnoresTimeScale) = (Tint, to, seconds, 0, ignoreTimeScale);
+        bool isFading = s_fading.Contains(this);
         if (seconds <= 0 || Tint == to || !IsActiveAndEnabled)
         {
-            if (isFading) fading.Remove(this);
+            if (isFading) s_fading.Remove(this);
             Tint = to;
             Canvas?.Batcher.MarkChanged();
         }
-        else if (!isFading) fading.Add(this);
+        else if (!isFading) s_fading.Add(this);
     }
 
     internal static void StepFades()
     {
-        for (int i = fading.Count - 1; i >= 0; i--)
+        for (int i = s_fading.Count - 1; i >= 0; i--)
         {
-            var graphic = fading[i];
-            if (graphic.IsGone || graphic.StepFade()) fading.RemoveAt(i);
+            var graphic = s_fading[i];
+            if (graphic.IsGone || graphic.StepFade()) s_fading.RemoveAt(i);
         }
     }
 
     private bool StepFade()
     {
-        fadeAge += fadeIgnoresTimeScale ? Clock.UnscaledDelta : Clock.Delta;
-        Tint = Color.Lerp(fadeFrom, fadeTo, fadeAge / fadeSeconds);
+        _fadeAge += _fadeIgnoresTimeScale ? Clock.UnscaledDelta : Clock.Delta;
+        Tint = Color.Lerp(_fadeFrom, _fadeTo, _fadeAge / _fadeSeconds);
         Canvas?.Batcher.MarkChanged();
-        return fadeAge >= fadeSeconds;
+        return _fadeAge >= _fadeSeconds;
     }
 
     // ---- Shape ----
@@ -144,12 +144,12 @@ public abstract class Graphic : Component, ILayoutSource
     {
         get
         {
-            if (!IsMeshStale) return mesh;
-            mesh.Clear();
-            Guard.Run(true, this, static graphic => ((Graphic)graphic).BuildMesh(((Graphic)graphic).mesh));
+            if (!IsMeshStale) return _mesh;
+            _mesh.Clear();
+            Guard.Run(true, this, static graphic => ((Graphic)graphic).BuildMesh(((Graphic)graphic)._mesh));
             IsMeshStale = false;
-            MeshBounds = mesh.Measure();
-            return mesh;
+            MeshBounds = _mesh.Measure();
+            return _mesh;
         }
     }
 

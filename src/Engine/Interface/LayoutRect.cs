@@ -11,10 +11,10 @@ public class LayoutRect : Transform
 {
     private const int MaxRounds = 10;
 
-    private Vector2 anchorMin = new(0.5f), anchorMax = new(0.5f), pivot = new(0.5f);
-    private Vector2 anchoredPosition, sizeDelta = new(100), size;
-    private float depth;
-    private bool isSizeValid, isNotifying, hasChangedAgain;
+    private Vector2 _anchorMin = new(0.5f), _anchorMax = new(0.5f), _pivot = new(0.5f);
+    private Vector2 _anchoredPosition, _sizeDelta = new(100), _size;
+    private float _depth;
+    private bool _isSizeValid, _isNotifying, _hasChangedAgain;
 
     /// <summary>
     /// True while the layout of this rectangle is waiting for an update, so that the update is not requested twice.
@@ -27,8 +27,8 @@ public class LayoutRect : Transform
     /// Lower left corner of the area in the parent, from (0, 0) at the parent's lower left corner to (1, 1) at its
     /// upper right one.
     /// </summary>
-    [Authored] public Vector2 AnchorMin { get => anchorMin; set => Set(value, anchorMax, anchoredPosition, sizeDelta); }
-    [Authored] public Vector2 AnchorMax { get => anchorMax; set => Set(anchorMin, value, anchoredPosition, sizeDelta); }
+    [Authored] public Vector2 AnchorMin { get => _anchorMin; set => Set(value, _anchorMax, _anchoredPosition, _sizeDelta); }
+    [Authored] public Vector2 AnchorMax { get => _anchorMax; set => Set(_anchorMin, value, _anchoredPosition, _sizeDelta); }
 
     /// <summary>
     /// The point of the rectangle to which <see cref="AnchoredPosition"/> refers, from (0, 0) at the lower left corner
@@ -38,11 +38,11 @@ public class LayoutRect : Transform
     [Authored]
     public Vector2 Pivot
     {
-        get => pivot;
+        get => _pivot;
         set
         {
-            if (pivot == value) return;
-            pivot = value;
+            if (_pivot == value) return;
+            _pivot = value;
             MarkMoved();
             NotifyComponents();
         }
@@ -55,30 +55,30 @@ public class LayoutRect : Transform
     /// If the pivot is in the centre, this is the vector from the centre of the area between the anchors to the centre
     /// of the rectangle.
     /// </remarks>
-    [Authored] public Vector2 AnchoredPosition { get => anchoredPosition; set => Set(anchorMin, anchorMax, value, sizeDelta); }
+    [Authored] public Vector2 AnchoredPosition { get => _anchoredPosition; set => Set(_anchorMin, _anchorMax, value, _sizeDelta); }
 
     /// <summary>
     /// Difference between the size of the rectangle and that of the area between its anchors. If the anchors are equal,
     /// this is the size of the rectangle.
     /// </summary>
-    [Authored] public Vector2 SizeDelta { get => sizeDelta; set => Set(anchorMin, anchorMax, anchoredPosition, value); }
+    [Authored] public Vector2 SizeDelta { get => _sizeDelta; set => Set(_anchorMin, _anchorMax, _anchoredPosition, value); }
 
     /// <summary>The z coordinate of the local position.</summary>
     [Authored]
     public float Depth
     {
-        get => depth;
+        get => _depth;
         set
         {
-            if (depth == value) return;
-            depth = value;
+            if (_depth == value) return;
+            _depth = value;
             MarkMoved();
         }
     }
 
     public Vector3 AnchoredPosition3
     {
-        get => new(anchoredPosition, depth);
+        get => new(_anchoredPosition, _depth);
         set
         {
             AnchoredPosition = value.XY();
@@ -89,13 +89,13 @@ public class LayoutRect : Transform
     /// <summary>Position of the lower left corner, relative to <see cref="AnchorMin"/>.</summary>
     public Vector2 OffsetMin
     {
-        get => anchoredPosition - sizeDelta * pivot;
+        get => _anchoredPosition - _sizeDelta * _pivot;
         set => SetOffsets(value, OffsetMax);
     }
 
     public Vector2 OffsetMax
     {
-        get => anchoredPosition + sizeDelta * (Vector2.One - pivot);
+        get => _anchoredPosition + _sizeDelta * (Vector2.One - _pivot);
         set => SetOffsets(OffsetMin, value);
     }
 
@@ -107,18 +107,18 @@ public class LayoutRect : Transform
         set
         {
             Vector2 min = new(value.X, value.Y), max = new(-value.Z, -value.W);
-            Set(Vector2.Zero, Vector2.One, min + (max - min) * pivot, max - min);
+            Set(Vector2.Zero, Vector2.One, min + (max - min) * _pivot, max - min);
         }
     }
 
     private void SetOffsets(Vector2 min, Vector2 max) =>
-        Set(anchorMin, anchorMax, min + (max - min) * pivot, max - min);
+        Set(_anchorMin, _anchorMax, min + (max - min) * _pivot, max - min);
 
     /// <summary>Sets all four values together, so that components are notified only once.</summary>
     public void Set(Vector2 anchorMin, Vector2 anchorMax, Vector2 anchoredPosition, Vector2 sizeDelta)
     {
-        if (this.anchorMin == anchorMin && this.anchorMax == anchorMax && this.anchoredPosition == anchoredPosition && this.sizeDelta == sizeDelta) return;
-        (this.anchorMin, this.anchorMax, this.anchoredPosition, this.sizeDelta) = (anchorMin, anchorMax, anchoredPosition, sizeDelta);
+        if (_anchorMin == anchorMin && _anchorMax == anchorMax && _anchoredPosition == anchoredPosition && _sizeDelta == sizeDelta) return;
+        (_anchorMin, _anchorMax, _anchoredPosition, _sizeDelta) = (anchorMin, anchorMax, anchoredPosition, sizeDelta);
         MarkMoved();
         UpdateSize();
     }
@@ -126,8 +126,8 @@ public class LayoutRect : Transform
     /// <summary>Sets the size along one axis (0 is x) without changing the anchors.</summary>
     public void SetSize(int axis, float size)
     {
-        var delta = sizeDelta;
-        delta[axis] = size - ParentSize[axis] * (anchorMax[axis] - anchorMin[axis]);
+        var delta = _sizeDelta;
+        delta[axis] = size - ParentSize[axis] * (_anchorMax[axis] - _anchorMin[axis]);
         SizeDelta = delta;
     }
 
@@ -136,21 +136,21 @@ public class LayoutRect : Transform
     public LayoutRect? ParentRect => Parent as LayoutRect;
 
     /// <summary>The rectangle in its own local space, where the pivot is at zero.</summary>
-    public Rect Rect => new(-pivot * Size, Size);
+    public Rect Rect => new(-_pivot * Size, Size);
 
     public Vector2 Size
     {
         get
         {
-            if (isSizeValid) return size;
-            isSizeValid = true;
-            return size = ComputeSize();
+            if (_isSizeValid) return _size;
+            _isSizeValid = true;
+            return _size = ComputeSize();
         }
     }
 
     private Vector2 ParentSize => ParentRect?.Size ?? Vector2.Zero;
 
-    private Vector2 ComputeSize() => ParentSize * (anchorMax - anchorMin) + sizeDelta;
+    private Vector2 ComputeSize() => ParentSize * (_anchorMax - _anchorMin) + _sizeDelta;
 
     /// <summary>Writes the four corners in world space: lower left, upper left, upper right, lower right.</summary>
     public void Corners(Span<Vector3> corners)
@@ -183,10 +183,10 @@ public class LayoutRect : Transform
         return true;
     }
 
-    protected override Vector3 GetLocalPosition() => new(AnchorPoint + anchoredPosition, depth);
+    protected override Vector3 GetLocalPosition() => new(AnchorPoint + _anchoredPosition, _depth);
 
     protected override void SetLocalPosition(Vector3 value) =>
-        (anchoredPosition, depth) = (value.XY() - AnchorPoint, value.Z);
+        (_anchoredPosition, _depth) = (value.XY() - AnchorPoint, value.Z);
 
     /// <summary>The point at which <see cref="AnchoredPosition"/> is zero, in the parent's local space.</summary>
     private Vector2 AnchorPoint
@@ -194,7 +194,7 @@ public class LayoutRect : Transform
         get
         {
             if (ParentRect is not { } parent) return Vector2.Zero;
-            return parent.Size * (anchorMin + (anchorMax - anchorMin) * pivot - parent.pivot);
+            return parent.Size * (_anchorMin + (_anchorMax - _anchorMin) * _pivot - parent._pivot);
         }
     }
 
@@ -202,8 +202,8 @@ public class LayoutRect : Transform
     {
         base.CopyLocalFrom(other);
         if (other is not LayoutRect rect) return;
-        (anchorMin, anchorMax, pivot) = (rect.anchorMin, rect.anchorMax, rect.pivot);
-        (anchoredPosition, sizeDelta, depth) = (rect.anchoredPosition, rect.sizeDelta, rect.depth);
+        (_anchorMin, _anchorMax, _pivot) = (rect._anchorMin, rect._anchorMax, rect._pivot);
+        (_anchoredPosition, _sizeDelta, _depth) = (rect._anchoredPosition, rect._sizeDelta, rect._depth);
     }
 
     // ---- Notifications ----
@@ -227,11 +227,11 @@ public class LayoutRect : Transform
     /// <remarks>Notifies children and components if the size is different.</remarks>
     private void UpdateSize()
     {
-        var oldSize = size;
-        bool wasSizeValid = isSizeValid;
-        size = ComputeSize();
-        isSizeValid = true;
-        if (wasSizeValid && size == oldSize) return;
+        var oldSize = _size;
+        bool wasSizeValid = _isSizeValid;
+        _size = ComputeSize();
+        _isSizeValid = true;
+        if (wasSizeValid && _size == oldSize) return;
         for (int i = 0; i < ChildCount; i++) (Child(i) as LayoutRect)?.UpdateSize();
         NotifyComponents();
     }
@@ -240,12 +240,12 @@ public class LayoutRect : Transform
     /// <remarks>If one of them changes the rectangle again, all are notified again, until nothing changes.</remarks>
     private void NotifyComponents()
     {
-        hasChangedAgain = true;
-        if (isNotifying || !Object.ActiveInHierarchy) return;
-        isNotifying = true;
-        for (int round = 0; hasChangedAgain; round++)
+        _hasChangedAgain = true;
+        if (_isNotifying || !Object.ActiveInHierarchy) return;
+        _isNotifying = true;
+        for (int round = 0; _hasChangedAgain; round++)
         {
-            hasChangedAgain = false;
+            _hasChangedAgain = false;
             if (round == MaxRounds)
             {
                 Log.WarnOnce($"\"{Name}\": its components change the rectangle again after each change; the size stays as it is now");
@@ -253,6 +253,6 @@ public class LayoutRect : Transform
             }
             for (int i = 0; i < Object.Components.Count; i++) Object.Components[i].CallRectChanged();
         }
-        isNotifying = false;
+        _isNotifying = false;
     }
 }

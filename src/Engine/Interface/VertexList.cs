@@ -14,16 +14,16 @@ public record struct Vertex(Vector3 Position, Color32 Color, Vector2 UV)
 /// <remarks>The list is cleared and refilled, so that rebuilding a mesh allocates nothing.</remarks>
 public sealed class VertexList
 {
-    private Vertex[] vertices = new Vertex[64];
-    private int[] triangles = new int[96];
+    private Vertex[] _vertices = new Vertex[64];
+    private int[] _triangles = new int[96];
 
     public int Count { get; private set; }
     public int TriangleCount { get; private set; }
 
-    public ref Vertex this[int index] => ref vertices[index];
-    public Span<Vertex> Vertices => vertices.AsSpan(0, Count);
+    public ref Vertex this[int index] => ref _vertices[index];
+    public Span<Vertex> Vertices => _vertices.AsSpan(0, Count);
     /// <summary>Three vertex indices for each triangle, in clockwise order.</summary>
-    public ReadOnlySpan<int> Triangles => triangles.AsSpan(0, TriangleCount * 3);
+    public ReadOnlySpan<int> Triangles => _triangles.AsSpan(0, TriangleCount * 3);
 
     public void Clear() => Count = TriangleCount = 0;
 
@@ -31,8 +31,8 @@ public sealed class VertexList
     public Box Measure()
     {
         if (Count == 0) return default;
-        Vector3 min = vertices[0].Position, max = min;
-        foreach (ref readonly var vertex in vertices.AsSpan(1, Count - 1))
+        Vector3 min = _vertices[0].Position, max = min;
+        foreach (ref readonly var vertex in _vertices.AsSpan(1, Count - 1))
         {
             min = Vector3.Min(min, vertex.Position);
             max = Vector3.Max(max, vertex.Position);
@@ -42,15 +42,15 @@ public sealed class VertexList
 
     public void Add(in Vertex vertex)
     {
-        if (Count == vertices.Length) Array.Resize(ref vertices, Count * 2);
-        vertices[Count++] = vertex;
+        if (Count == _vertices.Length) Array.Resize(ref _vertices, Count * 2);
+        _vertices[Count++] = vertex;
     }
 
     public void AddTriangle(int a, int b, int c)
     {
-        if (TriangleCount * 3 + 3 > triangles.Length) Array.Resize(ref triangles, triangles.Length * 2);
+        if (TriangleCount * 3 + 3 > _triangles.Length) Array.Resize(ref _triangles, _triangles.Length * 2);
         int index = TriangleCount++ * 3;
-        (triangles[index], triangles[index + 1], triangles[index + 2]) = (a, b, c);
+        (_triangles[index], _triangles[index + 1], _triangles[index + 2]) = (a, b, c);
     }
 
     public void AddQuad(Rect rect, Rect uv, Color32 color)

@@ -21,12 +21,12 @@ public static class Navigation
     /// Offset from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it
     /// also works for gaps along the x or z axis.
     /// </summary>
-    private static readonly Vector2 besideGap = new(0.07f);
+    private static readonly Vector2 s_besideGap = new(0.07f);
 
-    private static readonly List<NavigationMesh> meshes = [];
-    private static readonly List<NavigationObstacle> obstacles = [];
-    private static readonly List<string> areas = [];
-    private static int? terrain;                            // mask of the layer "Terrain"
+    private static readonly List<NavigationMesh> s_meshes = [];
+    private static readonly List<NavigationObstacle> s_obstacles = [];
+    private static readonly List<string> s_areas = [];
+    private static int? s_terrain;                          // mask of the layer "Terrain"
 
     static Navigation()
     {
@@ -36,7 +36,7 @@ public static class Navigation
 
     /// <summary>Returns the index of an area, which is also the number of its bit in an area mask.</summary>
     /// <remarks>Returns -1 if no mesh has used the name yet.</remarks>
-    public static int AreaIndex(string name) => areas.IndexOf(name);
+    public static int AreaIndex(string name) => s_areas.IndexOf(name);
 
     /// <summary>Finds the ground nearest to a point.</summary>
     /// <remarks>The distance is measured in 3D, so it includes the difference in height.</remarks>
@@ -45,7 +45,7 @@ public static class Navigation
         hit = default;
         float nearest = maxDistance;
         bool isFound = false;
-        foreach (var mesh in meshes)
+        foreach (var mesh in s_meshes)
         {
             if (!mesh.IsAvailable || mesh.Ground.Nearest(point.ToGround(), nearest, areas, out var at) < 0) continue;
             var on = LiftOverGaps(at, mesh, out var normal);
@@ -68,7 +68,7 @@ public static class Navigation
     {
         hit = default;
         float nearest = float.PositiveInfinity;
-        foreach (var mesh in meshes)
+        foreach (var mesh in s_meshes)
         {
             if (!mesh.IsAvailable || !mesh.Ground.ClosestEdge(point.ToGround(), areas, out var at)) continue;
             float distance = Vector2.Distance(at, point.ToGround());
@@ -81,33 +81,33 @@ public static class Navigation
 
     // ---- Registration ----
 
-    internal static IReadOnlyList<NavigationObstacle> Obstacles => obstacles;
+    internal static IReadOnlyList<NavigationObstacle> Obstacles => s_obstacles;
     /// <summary>Increases with each change of an obstacle. <see cref="OpenGround"/> is then built again.</summary>
     internal static int ObstacleVersion { get; private set; }
 
     internal static int AddArea(string name)
     {
-        if (!areas.Contains(name)) areas.Add(name);
-        return areas.IndexOf(name);
+        if (!s_areas.Contains(name)) s_areas.Add(name);
+        return s_areas.IndexOf(name);
     }
 
     internal static void Add(NavigationMesh mesh)
     {
-        meshes.RemoveAll(static old => old.IsGone);
-        if (!meshes.Contains(mesh)) meshes.Add(mesh);
+        s_meshes.RemoveAll(static old => old.IsGone);
+        if (!s_meshes.Contains(mesh)) s_meshes.Add(mesh);
     }
 
-    internal static void Remove(NavigationMesh mesh) => meshes.Remove(mesh);
+    internal static void Remove(NavigationMesh mesh) => s_meshes.Remove(mesh);
 
     internal static void Add(NavigationObstacle obstacle)
     {
-        obstacles.Add(obstacle);
+        s_obstacles.Add(obstacle);
         ObstacleVersion++;
     }
 
     internal static void Remove(NavigationObstacle obstacle)
     {
-        obstacles.Remove(obstacle);
+        s_obstacles.Remove(obstacle);
         ObstacleVersion++;
     }
 
@@ -120,7 +120,7 @@ public static class Navigation
     {
         NavigationMesh? found = null;
         float nearest = within;
-        foreach (var mesh in meshes)
+        foreach (var mesh in s_meshes)
         {
             if (!mesh.IsAvailable || mesh.Ground.Nearest(point.ToGround(), nearest, AllAreas, out var at) < 0) continue;
             nearest = Vector2.Distance(at, point.ToGround());
@@ -137,13 +137,13 @@ public static class Navigation
     internal static Vector3 LiftOverGaps(Vector2 at, NavigationMesh mesh, out Vector3 normal)
     {
         var on = Lift(at, mesh, out normal);
-        var beside = Lift(at + besideGap, mesh, out var normalBeside);
+        var beside = Lift(at + s_besideGap, mesh, out var normalBeside);
         if (beside.Y - on.Y < GapDepth) return on;
         normal = normalBeside;
         return on.WithY(beside.Y);
     }
 
-    private static int Terrain => terrain ??= Layers.Find("Terrain") is >= 0 and var layer ? 1 << layer : 0;
+    private static int Terrain => s_terrain ??= Layers.Find("Terrain") is >= 0 and var layer ? 1 << layer : 0;
 
     /// <summary>Returns the point on the terrain at a 2D position.</summary>
     /// <remarks>Where there is no terrain, the point is at the height of the mesh.</remarks>
@@ -158,12 +158,12 @@ public static class Navigation
 
     private static void Reset()
     {
-        meshes.Clear();
-        obstacles.Clear();
+        s_meshes.Clear();
+        s_obstacles.Clear();
         ObstacleVersion = 0;
-        terrain = null;
-        areas.Clear();
+        s_terrain = null;
+        s_areas.Clear();
         // In "CharacterOnly", characters can walk, but most props can't be put down.
-        areas.AddRange(["Walkable", "CharacterOnly"]);
+        s_areas.AddRange(["Walkable", "CharacterOnly"]);
     }
 }

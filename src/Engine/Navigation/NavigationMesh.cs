@@ -21,21 +21,21 @@ public sealed class NavigationArea
 public sealed class NavigationMesh : Component
 {
     // Built on another thread while the rest of the scene wakes; the first access waits for it.
-    private Task<Ground>? ground;
+    private Task<Ground>? _ground;
     // The ground minus all obstacles; the ground minus the obstacles that never give way.
-    private OpenGround? openGround, pushThroughGround;
-    private int builtAt;
-    private readonly List<Vector2> corners2D = [], pushThroughCorners = [];
+    private OpenGround? _openGround, _pushThroughGround;
+    private int _builtAt;
+    private readonly List<Vector2> _corners2D = [], _pushThroughCorners = [];
 
     /// <summary>The outer edge of the walkable ground.</summary>
-    [Authored] public Vector2[] Outline { get; set { field = value; ground = null; } } = [];
+    [Authored] public Vector2[] Outline { get; set { field = value; _ground = null; } } = [];
     /// <summary>The outlines of all permanent obstacles.</summary>
-    [Authored] public Vector2[][] Obstacles { get; set { field = value; ground = null; } } = [];
+    [Authored] public Vector2[][] Obstacles { get; set { field = value; _ground = null; } } = [];
     /// <summary>The named parts of the ground.</summary>
     /// <remarks>Where they overlap, the last one applies. All other ground belongs to the area "Walkable".</remarks>
-    [Authored] public NavigationArea[] Areas { get; set { field = value; ground = null; } } = [];
+    [Authored] public NavigationArea[] Areas { get; set { field = value; _ground = null; } } = [];
     /// <summary>The distance that the centre of a walker keeps from edges and obstacles.</summary>
-    [Authored] public float WalkerRadius { get; set { field = Math.Max(0, value); ground = null; } } = 0.3f;
+    [Authored] public float WalkerRadius { get; set { field = Math.Max(0, value); _ground = null; } } = 0.3f;
 
     /// <summary>
     /// True if the component is enabled and its object active, even while the scene itself is still inactive.
@@ -55,8 +55,8 @@ public sealed class NavigationMesh : Component
     {
         get
         {
-            if (ground is null || builtAt != Transform.Version) StartBuild();
-            return ground!.GetAwaiter().GetResult();
+            if (_ground is null || _builtAt != Transform.Version) StartBuild();
+            return _ground!.GetAwaiter().GetResult();
         }
     }
 
@@ -71,11 +71,11 @@ public sealed class NavigationMesh : Component
 
     private void StartBuild()
     {
-        builtAt = Transform.Version;
-        openGround = pushThroughGround = null;
+        _builtAt = Transform.Version;
+        _openGround = _pushThroughGround = null;
         var (outline, obstacles, radius, name) = (InWorld(Outline), Obstacles.Select(InWorld).ToArray(), WalkerRadius, Name);
         var areas = Areas.Select(area => (InWorld(area.Outline), Navigation.AddArea(area.Name))).ToArray();
-        ground = Task.Run(() =>
+        _ground = Task.Run(() =>
         {
             var built = GroundBuilder.Build(outline, obstacles, areas, radius);
             if (outline.Length > 0 && built.Count == 0)
@@ -99,16 +99,16 @@ public sealed class NavigationMesh : Component
         corners.Clear();
         var currentGround = Ground;
         var start = from.ToGround();
-        openGround ??= new(currentGround, WalkerRadius, isPushing: false);
-        var status = openGround.FindPath(start, to.ToGround(), areas, reach, corners2D, out var unreachableGoal);
+        _openGround ??= new(currentGround, WalkerRadius, isPushing: false);
+        var status = _openGround.FindPath(start, to.ToGround(), areas, reach, _corners2D, out var unreachableGoal);
         isBlocked = false;
         if (unreachableGoal is { } goal)
         {
-            pushThroughGround ??= new(currentGround, WalkerRadius, isPushing: true);
-            var pushStatus = pushThroughGround.FindPath(start, goal, areas, reach, pushThroughCorners, out _);
+            _pushThroughGround ??= new(currentGround, WalkerRadius, isPushing: true);
+            var pushStatus = _pushThroughGround.FindPath(start, goal, areas, reach, _pushThroughCorners, out _);
             isBlocked = pushStatus == PathStatus.Complete;
         }
-        foreach (var corner in isBlocked ? pushThroughCorners : corners2D)
+        foreach (var corner in isBlocked ? _pushThroughCorners : _corners2D)
             corners.Add(Navigation.LiftOverGaps(corner, this, out _));
         return isBlocked ? PathStatus.Partial : status;
     }

@@ -9,8 +9,8 @@ public sealed class NavigationObstacle : Component
     // Maximum radius in metres of a capsule, such as another character, that a blocked walker can push its way through.
     private const float MaxSlimRadius = 0.4f;
 
-    private Footprint? footprint;
-    private float footprintFor;
+    private Footprint? _footprint;
+    private float _footprintFor;
 
     [Authored] public ObstacleShape Shape { get; set { field = value; Change(); } }
     [Authored] public Vector3 Center { get; set { field = value; Change(); } }
@@ -43,15 +43,15 @@ public sealed class NavigationObstacle : Component
     /// <summary>Returns the area that the centre of a walker with this radius cannot enter.</summary>
     internal Footprint FootprintFor(float walkerRadius)
     {
-        if (footprint is not null && footprintFor == walkerRadius) return footprint;
-        footprintFor = walkerRadius;
-        return footprint = Shape == ObstacleShape.Box ? AroundBox(walkerRadius) : AroundCapsule(walkerRadius);
+        if (_footprint is not null && _footprintFor == walkerRadius) return _footprint;
+        _footprintFor = walkerRadius;
+        return _footprint = Shape == ObstacleShape.Box ? AroundBox(walkerRadius) : AroundCapsule(walkerRadius);
     }
 
     protected internal override void OnEnabled()
     {
         Transform.Moved += Change;
-        footprint = null;
+        _footprint = null;
         Navigation.Add(this);
     }
 
@@ -63,7 +63,7 @@ public sealed class NavigationObstacle : Component
 
     private void Change()
     {
-        footprint = null;
+        _footprint = null;
         if (IsOn) Navigation.OnObstacleChanged();
     }
 

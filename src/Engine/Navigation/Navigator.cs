@@ -24,7 +24,7 @@ public sealed class Navigator : Component
     private const float ClimbDistance = 0.1f;               // in which the object climbs about two thirds of a kerb
     private const float GapDepth = 0.05f;                   // lower ground may be a gap, for example between two planks
     private const float MinRepathDistance = 0.5f;           // on a shorter way, no better path is searched for
-    private static readonly float[] searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];     // for FindSpaceNearby
+    private static readonly float[] s_searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];   // for FindSpaceNearby
 
     // Seconds
     private const float MaxStep = 1 / 60f + 1e-4f;          // longer frames are divided, so that they change no path
@@ -40,17 +40,17 @@ public sealed class Navigator : Component
 
     private const float FacingTolerance = 0.5f;             // degrees; at a smaller angle, the object faces the point
 
-    private readonly NavigationPath path = new(), searchedPath = new();
-    private readonly List<float> remainingLengths = [];     // metres along the path from each corner to the end
-    private int nextCorner;
-    private Vector3 position;
-    private Vector2 actualVelocity;                         // metres per second, pushes by others included
-    private float speed, timeSinceRepath, blockedTime, pushThroughTime;
-    private float turnSpeed;                                // degrees per second, positive clockwise
-    private double lastTurnTime;
-    private bool isSpeedSet;                                // true if Velocity was set since the last update
-    private int transformVersion = -1;
-    private bool hasWarned;                                 // of a missing mesh; false again once a mesh is found
+    private readonly NavigationPath _path = new(), _searchedPath = new();
+    private readonly List<float> _remainingLengths = [];    // metres along the path from each corner to the end
+    private int _nextCorner;
+    private Vector3 _position;
+    private Vector2 _actualVelocity;                        // metres per second, pushes by others included
+    private float _speed, _timeSinceRepath, _blockedTime, _pushThroughTime;
+    private float _turnSpeed;                               // degrees per second, positive clockwise
+    private double _lastTurnTime;
+    private bool _isSpeedSet;                               // true if Velocity was set since the last update
+    private int _transformVersion = -1;
+    private bool _hasWarned;                                // of a missing mesh; false again once a mesh is found
 
     // ---- Settings ----
 
@@ -100,8 +100,8 @@ public sealed class Navigator : Component
         get
         {
             if (!HasPath) return IsOnMesh ? 0 : float.PositiveInfinity;
-            var corner = path.CornerList[nextCorner].ToGround();
-            return Vector2.Distance(GroundPosition, corner) + remainingLengths[nextCorner];
+            var corner = _path.CornerList[_nextCorner].ToGround();
+            return Vector2.Distance(GroundPosition, corner) + _remainingLengths[_nextCorner];
         }
     }
 
@@ -109,11 +109,11 @@ public sealed class Navigator : Component
     /// <remarks>If there is no path, the object ignores the new destination and continues on its old path.</remarks>
     public Vector3 Destination
     {
-        get => HasPath ? path.Goal : position;
+        get => HasPath ? _path.Goal : _position;
         set
         {
             if (!IsActiveAndEnabled) Log.WarnOnce($"{Name}: the Navigator is disabled and ignores its new destination");
-            else if (ComputePath(value, searchedPath)) SetPath(searchedPath);
+            else if (ComputePath(value, _searchedPath)) SetPath(_searchedPath);
         }
     }
 
@@ -121,15 +121,15 @@ public sealed class Navigator : Component
     /// <remarks>The object gradually returns to its normal speed, unless this is set before each update.</remarks>
     public Vector3 Velocity
     {
-        get => new(actualVelocity.X, 0, actualVelocity.Y);
+        get => new(_actualVelocity.X, 0, _actualVelocity.Y);
         set
         {
             if (!float.IsFinite(value.LengthSquared())) return;
-            speed = value.ToGround().Length();
-            isSpeedSet = true;
+            _speed = value.ToGround().Length();
+            _isSpeedSet = true;
             // Keep the direction of the path, because there may be a fence on the straight line to the goal.
             var direction = GroundVelocity == Vector2.Zero ? value.ToGround() : GroundVelocity;
-            GroundVelocity = direction.Normalized() * speed;
+            GroundVelocity = direction.Normalized() * _speed;
         }
     }
 
@@ -137,10 +137,10 @@ public sealed class Navigator : Component
     /// <remarks>If <see cref="UpdatePosition"/> is off, the object itself may be somewhere else.</remarks>
     public Vector3 NextPosition
     {
-        get => position;
+        get => _position;
         set
         {
-            position = value;
+            _position = value;
             UpdateIsOnMesh();
             if (UpdatePosition) MoveObject();
         }
@@ -153,15 +153,15 @@ public sealed class Navigator : Component
         into.Status = PathStatus.Invalid;
         if (!IsActiveAndEnabled || !float.IsFinite(to.LengthSquared())) return false;
         DetectMove();
-        if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh)
+        if (Navigation.MeshAt(_position, MaxSnapDistance) is not { } mesh)
         {
-            if (!hasWarned)
+            if (!_hasWarned)
                 Log.Warning($"{Name}: cannot walk, there is no {nameof(NavigationMesh)} at its position", this);
-            hasWarned = true;
+            _hasWarned = true;
             return false;
         }
-        hasWarned = false;
-        into.Status = mesh.FindPath(position, to, AreaMask, MaxSnapDistance, into.CornerList, out bool isBlocked);
+        _hasWarned = false;
+        into.Status = mesh.FindPath(_position, to, AreaMask, MaxSnapDistance, into.CornerList, out bool isBlocked);
         into.IsBlocked = isBlocked;
         into.Goal = to;
         if (into.Status != PathStatus.Invalid) return true;
@@ -176,13 +176,13 @@ public sealed class Navigator : Component
     /// <summary>Follows a path, even if it is partial. An invalid path makes the object stop.</summary>
     public void SetPath(NavigationPath newPath)
     {
-        if (!ReferenceEquals(newPath, path))
+        if (!ReferenceEquals(newPath, _path))
         {
-            path.CornerList.Clear();
-            path.CornerList.AddRange(newPath.CornerList);
-            (path.Status, path.Goal, path.IsBlocked) = (newPath.Status, newPath.Goal, newPath.IsBlocked);
+            _path.CornerList.Clear();
+            _path.CornerList.AddRange(newPath.CornerList);
+            (_path.Status, _path.Goal, _path.IsBlocked) = (newPath.Status, newPath.Goal, newPath.IsBlocked);
         }
-        if (path.CornerList.Count == 0)
+        if (_path.CornerList.Count == 0)
         {
             ClearPath();
             return;
@@ -193,7 +193,7 @@ public sealed class Navigator : Component
     public void ClearPath()
     {
         HasPath = false;
-        blockedTime = pushThroughTime = 0;
+        _blockedTime = _pushThroughTime = 0;
     }
 
     /// <summary>Moves the object immediately to the ground nearest to a point, and clears its path.</summary>
@@ -201,7 +201,7 @@ public sealed class Navigator : Component
     {
         ClearPath();
         StopMoving();
-        position = Navigation.Nearest(to, float.PositiveInfinity, AreaMask, out var hit) ? hit.Point : to;
+        _position = Navigation.Nearest(to, float.PositiveInfinity, AreaMask, out var hit) ? hit.Point : to;
         IsOnMesh = hit != default;
         MoveObject();
     }
@@ -218,7 +218,7 @@ public sealed class Navigator : Component
 
     /// <summary>True if the object overlaps a character that does not give way.</summary>
     /// <remarks>This can happen when the object turns and its head moves sideways.</remarks>
-    public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(ShapeAt(position, Transform.Forward), this);
+    public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(ShapeAt(_position, Transform.Forward), this);
 
     /// <summary>Finds the ground near a position.</summary>
     /// <returns>True if there is enough space to stand and to turn, and if a path leads there.</returns>
@@ -229,7 +229,7 @@ public sealed class Navigator : Component
         if (!isGround || !HasSpaceAt(found, towards)) return false;
         if (!Crowd.IsFree(BodyShape.WhileTurning(found.ToGround(), Length, Radius), this)) return false;
         // Between flower pots, for example, there may be space, but no path.
-        return ComputePath(found, searchedPath) && searchedPath.Status == PathStatus.Complete;
+        return ComputePath(found, _searchedPath) && _searchedPath.Status == PathStatus.Complete;
     }
 
     /// <summary>
@@ -244,7 +244,7 @@ public sealed class Navigator : Component
             var offset = Vector3.Transform(apart, Maths.Rotation(angle, Vector3.UnitY));
             if (FindSpaceAt(center + offset, center, out found)) return true;
         }
-        found = position;
+        found = _position;
         return false;
     }
 
@@ -253,14 +253,14 @@ public sealed class Navigator : Component
     public bool FindSpaceNearby(out Vector3 found)
     {
         var forward = Transform.Forward.WithY(0).Normalized();
-        foreach (float distance in searchDistances)
+        foreach (float distance in s_searchDistances)
             foreach (float angle in Maths.AllAround)
             {
                 var step = Vector3.Transform(forward * distance, Maths.Rotation(angle, Vector3.UnitY));
-                bool hasSpace = FindSpaceAt(position + step, position + step * 2, out found);
-                if (hasSpace && searchedPath.CornerList.Count == 2) return true;
+                bool hasSpace = FindSpaceAt(_position + step, _position + step * 2, out found);
+                if (hasSpace && _searchedPath.CornerList.Count == 2) return true;
             }
-        found = position;
+        found = _position;
         return false;
     }
 
@@ -279,7 +279,7 @@ public sealed class Navigator : Component
         float left = Math.Abs(difference);
         if (left - degrees < FacingTolerance) degrees = left + FacingTolerance;
         Transform.Rotation = Maths.TurnTowards(before, Maths.Look(direction), degrees);
-        if (wasFree && OverlapsCharacter && !Crowd.IsFree(ShapeAt(position, direction), this))
+        if (wasFree && OverlapsCharacter && !Crowd.IsFree(ShapeAt(_position, direction), this))
             Transform.Rotation = before;
         return Transform.Rotation != before && Maths.Angle(Transform.Forward, direction) > FacingTolerance;
     }
@@ -289,14 +289,14 @@ public sealed class Navigator : Component
     public Vector3 StopBefore(Vector3 goal)
     {
         DetectMove();
-        var toGoal = (goal - position).WithY(0);
+        var toGoal = (goal - _position).WithY(0);
         float distance = toGoal.Length();
         for (float back = 0; back < Math.Min(distance, Length); back += AllowedOverlap)
         {
-            var stop = Maths.MoveTowards(goal, position, back);
+            var stop = Maths.MoveTowards(goal, _position, back);
             if (Crowd.IsFree(ShapeAt(stop, toGoal), this)) return stop;
         }
-        return distance < Length ? position : goal;
+        return distance < Length ? _position : goal;
     }
 
     /// <summary>Returns the part of the object that must not overlap other characters.</summary>
@@ -308,16 +308,16 @@ public sealed class Navigator : Component
 
     internal BodyShape BodyShape => BodyShape.At(GroundPosition, Transform.Forward, Length, Radius);
     /// <summary>The goal as a single point, so that a character beside it does not count as standing there.</summary>
-    internal BodyShape Goal => new(path.Goal.ToGround(), Vector2.Zero, 0);
-    internal Vector2 GroundPosition => position.ToGround();
+    internal BodyShape Goal => new(_path.Goal.ToGround(), Vector2.Zero, 0);
+    internal Vector2 GroundPosition => _position.ToGround();
     /// <summary>Metres per second that the object walks by itself, without pushes by others.</summary>
-    internal Vector2 GroundVelocity { get; private set => field = actualVelocity = value; }
+    internal Vector2 GroundVelocity { get; private set => field = _actualVelocity = value; }
 
     /// <summary>Returns whether a point is free ground on the mesh on which the object is.</summary>
     internal bool IsGround(Vector2 point)
     {
-        if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh) return false;
-        var nearest = mesh.NearestFreePoint(point, AreaMask, pushThroughTime > 0);
+        if (Navigation.MeshAt(_position, MaxSnapDistance) is not { } mesh) return false;
+        var nearest = mesh.NearestFreePoint(point, AreaMask, _pushThroughTime > 0);
         return Vector2.Distance(nearest, point) < ArrivalTolerance;
     }
 
@@ -325,7 +325,7 @@ public sealed class Navigator : Component
 
     protected internal override void OnEnabled()
     {
-        transformVersion = -1;
+        _transformVersion = -1;
         DetectMove();
         Crowd.Add(this);
     }
@@ -343,35 +343,35 @@ public sealed class Navigator : Component
         DetectMove();
         int steps = Math.Clamp((int)MathF.Ceiling(Clock.Delta / MaxStep), 1, 10);
         for (int i = 0; i < steps; i++) Walk(Clock.Delta / steps);
-        isSpeedSet = false;
+        _isSpeedSet = false;
     }
 
     private void StartPath()
     {
         HasPath = true;
-        remainingLengths.Clear();
-        var corners = path.CornerList;
-        for (int i = 0; i < corners.Count; i++) remainingLengths.Add(0);
+        _remainingLengths.Clear();
+        var corners = _path.CornerList;
+        for (int i = 0; i < corners.Count; i++) _remainingLengths.Add(0);
         for (int i = corners.Count - 2; i >= 0; i--)
         {
             float length = Vector2.Distance(corners[i].ToGround(), corners[i + 1].ToGround());
-            remainingLengths[i] = remainingLengths[i + 1] + length;
+            _remainingLengths[i] = _remainingLengths[i + 1] + length;
         }
-        nextCorner = Math.Min(IsOnMesh ? 1 : 0, corners.Count - 1);
-        timeSinceRepath = 0;
+        _nextCorner = Math.Min(IsOnMesh ? 1 : 0, corners.Count - 1);
+        _timeSinceRepath = 0;
     }
 
     private void StopMoving()
     {
-        speed = 0;
+        _speed = 0;
         GroundVelocity = Vector2.Zero;
     }
 
     private void Walk(float seconds)
     {
-        if (!HasPath && speed == 0)
+        if (!HasPath && _speed == 0)
         {
-            actualVelocity = Vector2.Zero;                  // clears the velocity of an earlier push by another walker
+            _actualVelocity = Vector2.Zero;                 // clears the velocity of an earlier push by another walker
             return;
         }
         if (HasPath && !IsStopped) FollowPath(seconds);
@@ -388,12 +388,12 @@ public sealed class Navigator : Component
         }
         var heading = Heading();
         var desired = DesiredVelocity(freeDistance, heading);
-        bool ignoresOthers = pushThroughTime > 0 || ObstacleAvoidanceType == AvoidanceType.None;
+        bool ignoresOthers = _pushThroughTime > 0 || ObstacleAvoidanceType == AvoidanceType.None;
         var velocity = ignoresOthers ? desired : Crowd.Steer(this, desired);
 
         heading = Turn(heading, velocity, seconds);
         ChangeSpeed(velocity.Length() * FacingFactor(heading, velocity), seconds);
-        GroundVelocity = heading * speed;
+        GroundVelocity = heading * _speed;
         Move(seconds, Math.Max(0, freeDistance));
         PushThroughIfBlocked(seconds, desired, distanceLeft);
     }
@@ -403,31 +403,31 @@ public sealed class Navigator : Component
     /// </summary>
     private void ChangeSpeed(float targetSpeed, float seconds)
     {
-        bool isTooFast = speed > targetSpeed;
-        if (isTooFast || !isSpeedSet)
+        bool isTooFast = _speed > targetSpeed;
+        if (isTooFast || !_isSpeedSet)
         {
             float maxChange = Math.Max(0.01f, Acceleration) * seconds * (isTooFast ? 2 : 1);
-            speed = Maths.MoveTowards(speed, targetSpeed, maxChange);
+            _speed = Maths.MoveTowards(_speed, targetSpeed, maxChange);
         }
-        if (HasPath && !IsStopped && isSpeedSet) speed = Math.Max(speed, Math.Min(targetSpeed, MinSpeed));
+        if (HasPath && !IsStopped && _isSpeedSet) _speed = Math.Max(_speed, Math.Min(targetSpeed, MinSpeed));
     }
 
     /// <summary>Advances to the next corner, and regularly searches for a better path.</summary>
     private void FollowPath(float seconds)
     {
-        var corners = path.CornerList;
-        while (nextCorner < corners.Count - 1)
+        var corners = _path.CornerList;
+        while (_nextCorner < corners.Count - 1)
         {
-            var corner = corners[nextCorner].ToGround();
-            var after = corners[nextCorner + 1].ToGround();
-            bool isFar = Vector2.Distance(GroundPosition, corner) > 0.08f + speed * seconds;
+            var corner = corners[_nextCorner].ToGround();
+            var after = corners[_nextCorner + 1].ToGround();
+            bool isFar = Vector2.Distance(GroundPosition, corner) > 0.08f + _speed * seconds;
             bool isBefore = Vector2.Dot(GroundPosition - corner, after - corner) <= 0;
             if (isFar && isBefore) break;
-            nextCorner++;
+            _nextCorner++;
         }
-        timeSinceRepath += seconds;
-        if (!AutoRepath || timeSinceRepath < RepathInterval || RemainingDistance < MinRepathDistance) return;
-        if (ComputePath(path.Goal, path)) StartPath();
+        _timeSinceRepath += seconds;
+        if (!AutoRepath || _timeSinceRepath < RepathInterval || RemainingDistance < MinRepathDistance) return;
+        if (ComputePath(_path.Goal, _path)) StartPath();
         else ClearPath();
     }
 
@@ -435,7 +435,7 @@ public sealed class Navigator : Component
     private Vector2 DesiredVelocity(float distanceLeft, Vector2 heading)
     {
         if (!HasPath || IsStopped || Speed <= 0) return Vector2.Zero;
-        var direction = path.CornerList[nextCorner].ToGround() - GroundPosition;
+        var direction = _path.CornerList[_nextCorner].ToGround() - GroundPosition;
         float distance = direction.Length();
         if (distance < 1e-5f) return heading * MinSpeed;
         direction /= distance;
@@ -467,7 +467,7 @@ public sealed class Navigator : Component
         float degrees = NextTurn(Angle(heading, velocity), AngularSpeed, WalkTurnStartTime, seconds);
         var rotation = Transform.LocalRotation * Maths.Rotation(degrees, Vector3.UnitY);
         Transform.LocalRotation = Quaternion.Normalize(rotation);
-        transformVersion = Transform.Version;
+        _transformVersion = Transform.Version;
         return Heading();
     }
 
@@ -482,16 +482,16 @@ public sealed class Navigator : Component
     /// <param name="startTime">Seconds in which the turn reaches this speed.</param>
     private float NextTurn(float difference, float maxSpeed, float startTime, float seconds)
     {
-        bool hasTurnedInLastFrame = Clock.Time - lastTurnTime < 1.5f * Clock.Delta;
-        bool isSameDirection = turnSpeed * difference > 0;
-        float speedBefore = hasTurnedInLastFrame && isSameDirection ? Math.Abs(turnSpeed) : 0;
-        lastTurnTime = Clock.Time;
+        bool hasTurnedInLastFrame = Clock.Time - _lastTurnTime < 1.5f * Clock.Delta;
+        bool isSameDirection = _turnSpeed * difference > 0;
+        float speedBefore = hasTurnedInLastFrame && isSameDirection ? Math.Abs(_turnSpeed) : 0;
+        _lastTurnTime = Clock.Time;
 
         float left = Math.Abs(difference);
         float goalSpeed = Math.Min(Math.Min(maxSpeed, 40 + left * 12), left / seconds);
         float newSpeed = Math.Min(goalSpeed, speedBefore + maxSpeed * seconds / startTime);
-        turnSpeed = MathF.CopySign(newSpeed, difference);
-        return turnSpeed * seconds;
+        _turnSpeed = MathF.CopySign(newSpeed, difference);
+        return _turnSpeed * seconds;
     }
 
     /// <summary>Returns a factor for the speed, from 0 to 1.</summary>
@@ -508,9 +508,9 @@ public sealed class Navigator : Component
         var step = GroundVelocity * seconds;
         if (HasPath && step.Length() > maxDistance) step *= maxDistance / step.Length();
         var to = GroundPosition + step;
-        if (pushThroughTime <= 0) to += Crowd.PushApart(this, to, PushOutSpeed * seconds);
-        if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh) return;
-        var allowed = mesh.NearestFreePoint(to, AreaMask, pushThroughTime > 0);
+        if (_pushThroughTime <= 0) to += Crowd.PushApart(this, to, PushOutSpeed * seconds);
+        if (Navigation.MeshAt(_position, MaxSnapDistance) is not { } mesh) return;
+        var allowed = mesh.NearestFreePoint(to, AreaMask, _pushThroughTime > 0);
         float maxMove = (GroundVelocity.Length() + PushOutSpeed) * seconds;
         // If an obstacle has appeared at the position of the object, the nearest free point may be far away. In that
         // case, the object moves there at a limited speed.
@@ -523,8 +523,8 @@ public sealed class Navigator : Component
         // A push counts as velocity, so that the animation makes steps. Otherwise the feet of a character that is
         // pushed while standing or turning would slide.
         if (Vector2.Distance(to, GroundPosition) > (GroundVelocity.Length() + MinSpeed) * seconds)
-            actualVelocity = (to - GroundPosition) / seconds;
-        position = FindFooting(to, mesh);
+            _actualVelocity = (to - GroundPosition) / seconds;
+        _position = FindFooting(to, mesh);
         if (UpdatePosition) MoveObject();
     }
 
@@ -537,10 +537,10 @@ public sealed class Navigator : Component
         var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
         float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
         // If both feet may be above gaps, the ground below the centre of the object counts, too.
-        if (ground < position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);
+        if (ground < _position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);
         // At a kerb, the height changes gradually.
         float lag = MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance);
-        return new(to.X, Maths.Lerp(ground, position.Y, lag), to.Y);
+        return new(to.X, Maths.Lerp(ground, _position.Y, lag), to.Y);
     }
 
     /// <summary>Lets a walker that is blocked for long walk through others and obstacles that give way.</summary>
@@ -550,14 +550,14 @@ public sealed class Navigator : Component
     /// </param>
     private void PushThroughIfBlocked(float seconds, Vector2 desired, float distanceBefore)
     {
-        pushThroughTime -= seconds;
+        _pushThroughTime -= seconds;
         float progress = distanceBefore - (RemainingDistance - StoppingDistance);
         bool isWalking = HasPath && !IsStopped && desired.Length() > MinSpeed;
         bool isBlocked = isWalking && progress < 0.25f * desired.Length() * seconds;
-        blockedTime = isBlocked ? blockedTime + seconds : 0;
-        if (blockedTime < (path.IsBlocked ? PushThroughDelay : BlockedTimeout)) return;
-        blockedTime = 0;
-        pushThroughTime = PushThroughDuration;
+        _blockedTime = isBlocked ? _blockedTime + seconds : 0;
+        if (_blockedTime < (_path.IsBlocked ? PushThroughDelay : BlockedTimeout)) return;
+        _blockedTime = 0;
+        _pushThroughTime = PushThroughDuration;
     }
 
     // ---- Object and mesh ----
@@ -565,23 +565,23 @@ public sealed class Navigator : Component
     /// <summary>Updates the position of the walker if other code has moved the object.</summary>
     private void DetectMove()
     {
-        if (transformVersion == Transform.Version) return;
-        transformVersion = Transform.Version;
+        if (_transformVersion == Transform.Version) return;
+        _transformVersion = Transform.Version;
         var newPosition = Transform.Position - new Vector3(0, BaseOffset, 0);
-        if (IsOnMesh && (!UpdatePosition || Vector3.Distance(newPosition, position) < ArrivalTolerance / 2)) return;
-        position = newPosition;
+        if (IsOnMesh && (!UpdatePosition || Vector3.Distance(newPosition, _position) < ArrivalTolerance / 2)) return;
+        _position = newPosition;
         UpdateIsOnMesh();
     }
 
     private void UpdateIsOnMesh()
     {
-        bool isNearGround = Navigation.Nearest(position, Height / 2, AreaMask, out var hit);
+        bool isNearGround = Navigation.Nearest(_position, Height / 2, AreaMask, out var hit);
         IsOnMesh = isNearGround && Vector2.Distance(hit.Point.ToGround(), GroundPosition) <= MaxMeshDistance;
     }
 
     private void MoveObject()
     {
-        Transform.Position = position + new Vector3(0, BaseOffset, 0);
-        transformVersion = Transform.Version;
+        Transform.Position = _position + new Vector3(0, BaseOffset, 0);
+        _transformVersion = Transform.Version;
     }
 }

@@ -8,10 +8,10 @@ namespace Engine;
 /// </remarks>
 public abstract class Component : EngineObject
 {
-    private SceneObject? owner;
-    private bool enabled = true, isEnding;
-    private List<TaskHandle>? tasks;
-    private List<Repeating>? repeats;
+    private SceneObject? _owner;
+    private bool _enabled = true, _isEnding;
+    private List<TaskHandle>? _tasks;
+    private List<Repeating>? _repeats;
 
     internal ComponentKind Kind { get; }
     internal bool HasWoken { get; private set; }
@@ -22,14 +22,14 @@ public abstract class Component : EngineObject
 
     /// <summary>False until the loader or the copier attaches the component to an object.</summary>
     /// <remarks>Its fields may already be set before that.</remarks>
-    internal bool HasOwner => owner is not null;
+    internal bool HasOwner => _owner is not null;
 
     /// <summary>False in templates, and while the component is being loaded.</summary>
     /// <remarks>Controls then accept any value, and don't call their listeners.</remarks>
-    internal bool IsInScene => owner is { IsTemplate: false };
+    internal bool IsInScene => _owner is { IsTemplate: false };
 
     public SceneObject Object =>
-        owner ?? throw new InvalidOperationException($"{GetType().Name} is not attached to an object yet.");
+        _owner ?? throw new InvalidOperationException($"{GetType().Name} is not attached to an object yet.");
     public Transform Transform
     {
         get
@@ -42,24 +42,24 @@ public abstract class Component : EngineObject
     /// <summary>The name of the object that the component is attached to.</summary>
     public override string Name
     {
-        get => owner is null ? GetType().Name : owner.Name;
+        get => _owner is null ? GetType().Name : _owner.Name;
         set => Object.Name = value;
     }
 
     public bool Enabled
     {
-        get => enabled;
+        get => _enabled;
         set
         {
-            if (enabled == value) return;
-            enabled = value;
+            if (_enabled == value) return;
+            _enabled = value;
             if (IsGone || !HasWoken) return;
             if (value && Object.ActiveInHierarchy) TurnOn();
             else if (!value) TurnOff();
         }
     }
 
-    public bool IsActiveAndEnabled => enabled && !IsGone && owner is { ActiveInHierarchy: true };
+    public bool IsActiveAndEnabled => _enabled && !IsGone && _owner is { ActiveInHierarchy: true };
 
     public T? Get<T>() where T : class => Object.Get<T>();
 
@@ -142,7 +142,7 @@ public abstract class Component : EngineObject
             task.Stop();
             return task;
         }
-        (tasks ??= []).Add(task);
+        (_tasks ??= []).Add(task);
         TaskRunner.Begin(task);
         return task;
     }
@@ -151,12 +151,12 @@ public abstract class Component : EngineObject
 
     public void StopAllTasks()
     {
-        if (tasks is null) return;
-        for (int i = tasks.Count - 1; i >= 0; i--)
-            if (i < tasks.Count) tasks[i].Stop();
+        if (_tasks is null) return;
+        for (int i = _tasks.Count - 1; i >= 0; i--)
+            if (i < _tasks.Count) _tasks[i].Stop();
     }
 
-    internal void Forget(TaskHandle task) => tasks?.Remove(task);
+    internal void Forget(TaskHandle task) => _tasks?.Remove(task);
 
     /// <summary>
     /// Calls a method repeatedly, even on an inactive object, until the component is destroyed or
@@ -166,18 +166,18 @@ public abstract class Component : EngineObject
     public void Repeat(Action call, float first, float interval)
     {
         ThrowIfGone();
-        (repeats ??= []).Add(TaskRunner.Repeat(call, first, interval, this));
+        (_repeats ??= []).Add(TaskRunner.Repeat(call, first, interval, this));
     }
 
     public void CancelRepeat()
     {
-        foreach (var repeating in repeats ?? []) repeating.IsOver = true;
-        repeats?.Clear();
+        foreach (var repeating in _repeats ?? []) repeating.IsOver = true;
+        _repeats?.Clear();
     }
 
     // ---- Called by the engine ----
 
-    internal void Join(SceneObject newOwner) => owner = newOwner;
+    internal void Join(SceneObject newOwner) => _owner = newOwner;
 
     internal void Wake()
     {
@@ -234,8 +234,8 @@ public abstract class Component : EngineObject
 
     internal override void End()
     {
-        if (isEnding) return;
-        isEnding = true;
+        if (_isEnding) return;
+        _isEnding = true;
         CancelRepeat();
         Deactivate();
         if (HasWoken) Guard.Run(Kind.HasDestroyed, this, static c => c.OnDestroyed());

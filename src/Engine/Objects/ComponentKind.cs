@@ -9,12 +9,12 @@ namespace Engine;
 /// </summary>
 internal sealed class ComponentKind
 {
-    private static readonly ConcurrentDictionary<Type, ComponentKind> kinds = new();
+    private static readonly ConcurrentDictionary<Type, ComponentKind> s_kinds = new();
 
-    private readonly Type type;
+    private readonly Type _type;
 
-    private Func<object>? factory;
-    private Members? members;
+    private Func<object>? _factory;
+    private Members? _members;
 
     public readonly bool HasFieldsRestored, HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasRectChanged, HasDestroyed, HasPaused, HasFocused, HasQuit;
     /// <summary>True if any callback for contacts or triggers is overridden.</summary>
@@ -28,12 +28,12 @@ internal sealed class ComponentKind
     /// Creates a component of this type, for example to copy another one. Components of most types are never copied, so
     /// the factory and <see cref="Members"/> are only built on first use.
     /// </summary>
-    public Component Make() => (Component)(factory ??= KnownTypes.Maker(type))();
-    public Members Members => members ??= Members.Of(type);
+    public Component Make() => (Component)(_factory ??= KnownTypes.Maker(_type))();
+    public Members Members => _members ??= Members.Of(_type);
 
     private ComponentKind(Type type)
     {
-        this.type = type;
+        _type = type;
         HasFieldsRestored = Overrides(nameof(Component.OnFieldsRestored));
         HasWake = Overrides(nameof(Component.OnWake));
         HasEnabled = Overrides(nameof(Component.OnEnabled));
@@ -61,5 +61,5 @@ internal sealed class ComponentKind
         }
     }
 
-    public static ComponentKind Of(Type type) => kinds.GetOrAdd(type, static t => new ComponentKind(t));
+    public static ComponentKind Of(Type type) => s_kinds.GetOrAdd(type, static t => new ComponentKind(t));
 }

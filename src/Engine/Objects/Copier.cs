@@ -7,7 +7,7 @@ namespace Engine;
 /// </remarks>
 internal static class Copier
 {
-    private static readonly Func<object?, object?> redirect = Redirect;
+    private static readonly Func<object?, object?> s_redirect = Redirect;
 
     public static T Copy<T>(T original, string expression, Action<SceneObject> enter) where T : EngineObject
     {
@@ -102,7 +102,7 @@ internal static class Copier
             case null: return null;
             case EngineObject o: return Redirect(o);
             case string: return value;
-            case ICopyable copyable: return copyable.MakeCopy(redirect);
+            case ICopyable copyable: return copyable.MakeCopy(s_redirect);
             case Array array:
                 var copy = (Array)array.Clone();
                 if (!Members.IsSharedByCopies(array.GetType().GetElementType()!))

@@ -7,9 +7,9 @@ namespace Engine;
 /// <remarks>A reference to a destroyed object equals null, but still works as a key in a dictionary.</remarks>
 public abstract class EngineObject
 {
-    private static int lastId;
+    private static int s_lastId;
 
-    public int Id { get; } = Interlocked.Increment(ref lastId);
+    public int Id { get; } = Interlocked.Increment(ref s_lastId);
     public virtual string Name { get; set; } = "";
     internal bool IsGone { get; set; }
     /// <summary>The copy of this object, while the tree around it is being copied.</summary>

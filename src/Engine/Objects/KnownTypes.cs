@@ -15,16 +15,16 @@ public sealed class KnownAttribute : Attribute;
 /// </remarks>
 public static class KnownTypes
 {
-    private static readonly Dictionary<string, List<Type>> byName = [];
-    private static readonly HashSet<Assembly> assemblies = [];
+    private static readonly Dictionary<string, List<Type>> s_byName = [];
+    private static readonly HashSet<Assembly> s_assemblies = [];
 
     static KnownTypes() => Add(typeof(KnownTypes).Assembly);
 
     public static void Add(params ReadOnlySpan<Assembly> from)
     {
-        lock (byName)
+        lock (s_byName)
             foreach (var assembly in from)
-                if (assemblies.Add(assembly))
+                if (s_assemblies.Add(assembly))
                     foreach (var type in assembly.GetTypes())
                     {
                         if (type.IsAbstract || type.IsGenericTypeDefinition) continue;
@@ -35,7 +35,7 @@ public static class KnownTypes
 
         static void Add(string name, Type type)
         {
-            if (!byName.TryGetValue(name, out var types)) byName[name] = types = [];
+            if (!s_byName.TryGetValue(name, out var types)) s_byName[name] = types = [];
             if (!types.Contains(type)) types.Add(type);
         }
     }
@@ -50,9 +50,9 @@ public static class KnownTypes
     /// </summary>
     public static Type? Find(string name, Type wanted)
     {
-        lock (byName)
+        lock (s_byName)
         {
-            if (!byName.TryGetValue(name, out var types)) return null;
+            if (!s_byName.TryGetValue(name, out var types)) return null;
             Type? found = null;
             foreach (var type in types)
             {
@@ -76,25 +76,25 @@ public static class KnownTypes
     internal static Type? HiddenBy(Type found, string name)
     {
         if (name != found.Name || found.Assembly != typeof(KnownTypes).Assembly) return null;
-        lock (byName) return byName[name] is { Count: > 1 } all ? all.Find(IsComponentOfApp) : null;
+        lock (s_byName) return s_byName[name] is { Count: > 1 } all ? all.Find(IsComponentOfApp) : null;
 
         static bool IsComponentOfApp(Type type) =>
-            type.Assembly == assemblies.Last() && type.IsSubclassOf(typeof(Component));
+            type.Assembly == s_assemblies.Last() && type.IsSubclassOf(typeof(Component));
     }
 
     /// <summary>Returns a message that says why <see cref="Find"/> has found nothing.</summary>
     internal static string Explain(string name, Type wanted)
     {
-        lock (byName)
+        lock (s_byName)
         {
-            var candidates = byName.GetValueOrDefault(name)?.FindAll(wanted.IsAssignableFrom) ?? [];
+            var candidates = s_byName.GetValueOrDefault(name)?.FindAll(wanted.IsAssignableFrom) ?? [];
             if (candidates.Count > 0)
             {
                 var fullNames = candidates.Select(static type => type.FullName!.Replace('+', '.'));
                 var choice = string.Join(" or ", fullNames.Order(StringComparer.Ordinal));
                 return $"\"{name}\" may be {choice}: write the full name";
             }
-            var suitable = byName.Where(entry => entry.Value.Exists(wanted.IsAssignableFrom));
+            var suitable = s_byName.Where(entry => entry.Value.Exists(wanted.IsAssignableFrom));
             var hint = Spelling.Hint(name, suitable.Select(static entry => entry.Key));
             var article = "AEIOU".Contains(wanted.Name[0]) ? "an" : "a";
             return $"\"{name}\" is not the name of {article} {wanted.Name}{hint}";
@@ -107,15 +107,15 @@ public static class KnownTypes
     {
         get
         {
-            lock (byName) return [.. assemblies];
+            lock (s_byName) return [.. s_assemblies];
         }
     }
 
     /// <summary>Returns all known types that can be assigned to the given one.</summary>
     public static List<Type> FindAll(Type wanted)
     {
-        lock (byName)
-            return [.. byName.Values.SelectMany(static types => types).Where(wanted.IsAssignableFrom).Distinct()];
+        lock (s_byName)
+            return [.. s_byName.Values.SelectMany(static types => types).Where(wanted.IsAssignableFrom).Distinct()];
     }
 
     public static object Create(string name, Type wanted) =>

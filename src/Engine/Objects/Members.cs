@@ -7,12 +7,12 @@ namespace Engine;
 /// <summary>A field or property that content can set.</summary>
 internal sealed class Member
 {
-    private static readonly MethodInfo redirect = ((Func<EngineObject?, EngineObject?>)Copier.Redirect).Method;
+    private static readonly MethodInfo s_redirect = ((Func<EngineObject?, EngineObject?>)Copier.Redirect).Method;
 
-    private readonly FieldInfo? field;
-    private readonly PropertyInfo? property;
+    private readonly FieldInfo? _field;
+    private readonly PropertyInfo? _property;
     // Computed on first use, because types can refer to each other.
-    private bool? isSharedByCopies;
+    private bool? _isSharedByCopies;
 
     public string Name { get; }
     public Type Type { get; }
@@ -23,22 +23,22 @@ internal sealed class Member
     /// False for values that each copy needs for itself, such as lists, and for references to scene objects and
     /// components.
     /// </remarks>
-    public bool IsSharedByCopies => isSharedByCopies ??= Members.IsSharedByCopies(Type);
+    public bool IsSharedByCopies => _isSharedByCopies ??= Members.IsSharedByCopies(Type);
 
     public Member(MemberInfo member)
     {
         Name = member.Name;
-        field = member as FieldInfo;
-        property = member as PropertyInfo;
-        Type = field?.FieldType ?? property!.PropertyType;
+        _field = member as FieldInfo;
+        _property = member as PropertyInfo;
+        Type = _field?.FieldType ?? _property!.PropertyType;
     }
 
-    public object? Get(object target) => field is not null ? field.GetValue(target) : property!.GetValue(target);
+    public object? Get(object target) => _field is not null ? _field.GetValue(target) : _property!.GetValue(target);
 
     public void Set(object target, object? value)
     {
-        if (field is not null) field.SetValue(target, value);
-        else property!.SetValue(target, value, BindingFlags.DoNotWrapExceptions, null, null, null);
+        if (_field is not null) _field.SetValue(target, value);
+        else _property!.SetValue(target, value, BindingFlags.DoNotWrapExceptions, null, null, null);
     }
 
     /// <summary>True if the value is a scene object or component, which may have to be replaced by its copy.</summary>
@@ -50,21 +50,21 @@ internal sealed class Member
     /// </summary>
     public void Emit(ILGenerator il)
     {
-        var declaring = (field as MemberInfo ?? property!).DeclaringType!;
+        var declaring = (_field as MemberInfo ?? _property!).DeclaringType!;
         var (cast, call) = declaring.IsValueType ? (OpCodes.Unbox, OpCodes.Call) : (OpCodes.Castclass, OpCodes.Callvirt);
         il.Emit(OpCodes.Ldarg_1);
         il.Emit(cast, declaring);
         il.Emit(OpCodes.Ldarg_0);
         il.Emit(cast, declaring);
-        if (field is not null) il.Emit(OpCodes.Ldfld, field);
-        else il.Emit(call, property!.GetGetMethod(true)!);
+        if (_field is not null) il.Emit(OpCodes.Ldfld, _field);
+        else il.Emit(call, _property!.GetGetMethod(true)!);
         if (IsReference)
         {
-            il.Emit(OpCodes.Call, redirect);
+            il.Emit(OpCodes.Call, s_redirect);
             il.Emit(OpCodes.Castclass, Type);
         }
-        if (field is not null) il.Emit(OpCodes.Stfld, field);
-        else il.Emit(call, property!.GetSetMethod(true)!);
+        if (_field is not null) il.Emit(OpCodes.Stfld, _field);
+        else il.Emit(call, _property!.GetSetMethod(true)!);
     }
 }
 
@@ -74,17 +74,17 @@ internal sealed class Members
 {
     private const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
 
-    private static readonly ConcurrentDictionary<Type, Members> cache = new();
-    private static readonly ConcurrentDictionary<Type, bool> sharedTypes = new();
+    private static readonly ConcurrentDictionary<Type, Members> s_cache = new();
+    private static readonly ConcurrentDictionary<Type, bool> s_sharedTypes = new();
 
-    private readonly Dictionary<string, Member> byName = [];
-    private Action<object, object>? copySimple;
-    private Member[]? deep;
+    private readonly Dictionary<string, Member> _byName = [];
+    private Action<object, object>? _copySimple;
+    private Member[]? _deep;
 
     public Member[] All { get; }
     /// <summary>Members whose values can't be shared with copies, such as lists.</summary>
     /// <remarks>Each copy of an object gets a copy of the value.</remarks>
-    public Member[] Deep => deep ??= [.. All.Where(m => !m.IsSharedByCopies && !m.IsReference)];
+    public Member[] Deep => _deep ??= [.. All.Where(m => !m.IsSharedByCopies && !m.IsReference)];
 
     private Members(Type type)
     {
@@ -99,23 +99,23 @@ internal sealed class Members
                 if (member is PropertyInfo { CanWrite: false } or FieldInfo { IsInitOnly: true })
                     throw new InvalidOperationException($"{t.Name}.{member.Name} is [Authored], but cannot be set.");
                 var made = new Member(member);
-                if (byName.TryGetValue(made.Name, out var overridden)) all.Remove(overridden);
-                byName[made.Name] = made;
+                if (_byName.TryGetValue(made.Name, out var overridden)) all.Remove(overridden);
+                _byName[made.Name] = made;
                 all.Add(made);
             }
         All = [.. all];
         for (int i = 0; i < All.Length; i++) All[i].Index = i;
     }
 
-    public static Members Of(Type type) => cache.GetOrAdd(type, static t => new Members(t));
+    public static Members Of(Type type) => s_cache.GetOrAdd(type, static t => new Members(t));
 
-    public Member? Find(string name) => byName.GetValueOrDefault(name);
+    public Member? Find(string name) => _byName.GetValueOrDefault(name);
 
     /// <summary>Copies all members except those in <see cref="Deep"/>.</summary>
     /// <remarks>References to objects that are being copied are redirected to the copies.</remarks>
     public void CopySimple(object from, object to)
     {
-        if (All.Length > Deep.Length) (copySimple ??= CompileCopyMethod(from.GetType()))(from, to);
+        if (All.Length > Deep.Length) (_copySimple ??= CompileCopyMethod(from.GetType()))(from, to);
     }
 
     private Action<object, object> CompileCopyMethod(Type type)
@@ -133,7 +133,7 @@ internal sealed class Members
     /// True for numbers, strings, enums and structs of these, and for types whose instances are always shared, such as
     /// assets and curves.
     /// </remarks>
-    public static bool IsSharedByCopies(Type type) => sharedTypes.GetOrAdd(type, static t =>
+    public static bool IsSharedByCopies(Type type) => s_sharedTypes.GetOrAdd(type, static t =>
     {
         if (t.IsPrimitive || t.IsEnum || t == typeof(string) || typeof(Delegate).IsAssignableFrom(t)) return true;
         if (t == typeof(EngineObject) || t == typeof(SceneObject) || typeof(Component).IsAssignableFrom(t))

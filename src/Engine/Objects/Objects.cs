@@ -5,7 +5,7 @@ namespace Engine;
 /// <summary>Creates, finds, copies and destroys scene objects.</summary>
 public static class Objects
 {
-    private static readonly List<(EngineObject Object, Deadline End)> scheduled = [];
+    private static readonly List<(EngineObject Object, Deadline End)> s_scheduled = [];
 
     // ---- Create ----
 
@@ -121,7 +121,7 @@ public static class Objects
         if (EngineObject.IsMissing(o)) return;
         if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform.");
         // An asset belongs to no scene, so its delay is in unscaled time.
-        scheduled.Add((o, Deadline.In(Math.Max(0, delay), Clock.UsesUnscaledTimeFor(o) ?? true)));
+        s_scheduled.Add((o, Deadline.In(Math.Max(0, delay), Clock.UsesUnscaledTimeFor(o) ?? true)));
     }
 
     public static void DestroyNow(EngineObject? o)
@@ -138,11 +138,11 @@ public static class Objects
         // OnDestroyed may schedule other objects for destruction. These are added to the end of the list, so this loop
         // destroys them, too.
         int kept = 0;
-        for (int i = 0; i < scheduled.Count; i++)
-            if (!scheduled[i].End.HasPassed) scheduled[kept++] = scheduled[i];
-            else DestroyNow(scheduled[i].Object);
-        scheduled.RemoveRange(kept, scheduled.Count - kept);
+        for (int i = 0; i < s_scheduled.Count; i++)
+            if (!s_scheduled[i].End.HasPassed) s_scheduled[kept++] = s_scheduled[i];
+            else DestroyNow(s_scheduled[i].Object);
+        s_scheduled.RemoveRange(kept, s_scheduled.Count - kept);
     }
 
-    internal static void Reset() => scheduled.Clear();
+    internal static void Reset() => s_scheduled.Clear();
 }

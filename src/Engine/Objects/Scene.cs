@@ -9,9 +9,9 @@ public enum LoadMode { Single, Additive }
 /// <remarks>If a method has an optional scene parameter, null stands for all scenes.</remarks>
 public sealed class Scene
 {
-    private static readonly List<Scene> all = [];
+    private static readonly List<Scene> s_all = [];
     // True once the first scene was loaded, which starts the app.
-    private static bool hasStarted;
+    private static bool s_hasStarted;
 
     internal readonly List<SceneObject> RootList = [];
 
@@ -40,8 +40,8 @@ public sealed class Scene
     public static Scene Active { get; set => field = value.IsLoaded ? value : throw new InvalidOperationException($"Scene \"{value.Name}\" is not loaded."); } = null!;
 
     /// <summary>All scenes, including <see cref="Persistent"/>.</summary>
-    internal static IReadOnlyList<Scene> All => all;
-    public static IEnumerable<Scene> Loaded => all.Where(scene => scene != Persistent && scene.IsLoaded);
+    internal static IReadOnlyList<Scene> All => s_all;
+    public static IEnumerable<Scene> Loaded => s_all.Where(scene => scene != Persistent && scene.IsLoaded);
 
     /// <summary>Raised when the objects of a scene have woken.</summary>
     public static event Action<Scene>? WasLoaded;
@@ -49,7 +49,7 @@ public sealed class Scene
     public static Scene Create(string name)
     {
         var made = new Scene(name, -1) { IsLoaded = true };
-        all.Add(made);
+        s_all.Add(made);
         return made;
     }
 
@@ -100,7 +100,7 @@ public sealed class Scene
     {
         var scene = new Scene(name, buildIndex) { IsLoaded = true };
         var old = mode == LoadMode.Single ? Loaded.ToArray() : [];
-        all.Add(scene);
+        s_all.Add(scene);
         foreach (var gone in old)
         {
             gone.IsLoaded = false;
@@ -112,10 +112,10 @@ public sealed class Scene
             root.SetIsTemplate(false);
             root.MoveTo(scene);
         }
-        if (hasStarted) Wake();
+        if (s_hasStarted) Wake();
         else
         {
-            hasStarted = true;
+            s_hasStarted = true;
             App.Start(Wake);
         }
         return scene;
@@ -145,9 +145,9 @@ public sealed class Scene
     private void Clear()
     {
         EndRoots();
-        all.Remove(this);
+        s_all.Remove(this);
         if (Active == this)
-            Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Persistent) ?? Create("Untitled");
+            Active = s_all.LastOrDefault(scene => scene.IsLoaded && scene != Persistent) ?? Create("Untitled");
     }
 
     /// <summary>Destroys all objects when the program quits.</summary>
@@ -178,9 +178,9 @@ public sealed class Scene
 
     internal static void Reset()
     {
-        foreach (var root in all.SelectMany(static scene => scene.RootList)) root.ReleaseParts();
-        all.Clear();
-        hasStarted = false;
+        foreach (var root in s_all.SelectMany(static scene => scene.RootList)) root.ReleaseParts();
+        s_all.Clear();
+        s_hasStarted = false;
         WasLoaded = null;
         Persistent = Create("Kept");
         Active = Create("Untitled");

@@ -7,10 +7,10 @@ namespace Engine;
 /// </summary>
 public sealed class SceneObject : EngineObject
 {
-    private readonly List<Component> components = new(2);   // the first one is the transform
-    private Scene? scene;
-    private bool isEnding;
-    private bool? isInUI;                                   // cached value; null if it has to be determined again
+    private readonly List<Component> _components = new(2);  // the first one is the transform
+    private Scene? _scene;
+    private bool _isEnding;
+    private bool? _isInUI;                                  // cached value; null if it has to be determined again
 
     public Transform Transform { get; }
     public bool ActiveSelf { get; private set; } = true;
@@ -31,12 +31,12 @@ public sealed class SceneObject : EngineObject
 
     /// <summary>The scene that contains this object.</summary>
     /// <remarks>Null for templates. All objects that are kept across scenes belong to one separate scene.</remarks>
-    public Scene? Scene => scene;
+    public Scene? Scene => _scene;
     /// <summary>True for objects that only serve to be copied, and while the loader creates an object.</summary>
     /// <remarks>Templates never wake.</remarks>
     public bool IsTemplate { get; private set; }
 
-    internal IReadOnlyList<Component> Components => components;
+    internal IReadOnlyList<Component> Components => _components;
     internal bool IsKeptOutOfCopies { get; private set; }
     /// <summary>
     /// True if a component of this object has a callback for contacts or triggers. Physics ignores contacts between two
@@ -55,13 +55,13 @@ public sealed class SceneObject : EngineObject
         IsTemplate = isTemplate;
         Transform = transform;
         transform.Join(this);
-        components.Add(transform);
+        _components.Add(transform);
     }
 
     // ---- Time ----
 
     /// <summary>True if the object keeps running while the game is paused.</summary>
-    internal bool UsesUnscaledTime => IsAlwaysUnscaled || IsInUI && scene is not { PausesUI: true };
+    internal bool UsesUnscaledTime => IsAlwaysUnscaled || IsInUI && _scene is not { PausesUI: true };
 
     /// <summary>
     /// Makes the object use unscaled time even if it is not part of the UI. Its children are not affected: see
@@ -69,7 +69,7 @@ public sealed class SceneObject : EngineObject
     /// </summary>
     public bool IsAlwaysUnscaled { get; set; }
 
-    internal bool IsInUI => isInUI ??= Transform.Parent is { Object.IsInUI: true } || IsPartOfUI();
+    internal bool IsInUI => _isInUI ??= Transform.Parent is { Object.IsInUI: true } || IsPartOfUI();
 
     /// <summary>
     /// Returns whether the canvas of this object is part of the UI. Without a canvas, the layer of the object decides.
@@ -94,8 +94,8 @@ public sealed class SceneObject : EngineObject
     internal void InvalidateIsInUI()
     {
         // If this value is already invalid, those of the children are, too, because they depend on it.
-        if (isInUI is null) return;
-        isInUI = null;
+        if (_isInUI is null) return;
+        _isInUI = null;
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.InvalidateIsInUI();
     }
 
@@ -123,7 +123,7 @@ public sealed class SceneObject : EngineObject
     {
         ThrowIfGone();
         component.Join(this);
-        components.Add(component);
+        _components.Add(component);
         HandlesContacts |= component.Kind.HandlesContacts;
         HandlesStays |= component.Kind.HandlesStays;
         MayHaveRigidbody |= component is Rigidbody;
@@ -135,15 +135,15 @@ public sealed class SceneObject : EngineObject
 
     public T? Get<T>() where T : class
     {
-        for (int i = 0; i < components.Count; i++)
-            if (components[i] is T found && !components[i].IsGone) return found;
+        for (int i = 0; i < _components.Count; i++)
+            if (_components[i] is T found && !_components[i].IsGone) return found;
         return null;
     }
 
     public Component? Get(Type type)
     {
-        for (int i = 0; i < components.Count; i++)
-            if (type.IsInstanceOfType(components[i]) && !components[i].IsGone) return components[i];
+        for (int i = 0; i < _components.Count; i++)
+            if (type.IsInstanceOfType(_components[i]) && !_components[i].IsGone) return _components[i];
         return null;
     }
 
@@ -161,8 +161,8 @@ public sealed class SceneObject : EngineObject
     /// <remarks>Reuse the list to avoid allocations.</remarks>
     public void GetAll<T>(List<T> into) where T : class
     {
-        for (int i = 0; i < components.Count; i++)
-            if (components[i] is T found && !components[i].IsGone) into.Add(found);
+        for (int i = 0; i < _components.Count; i++)
+            if (_components[i] is T found && !_components[i].IsGone) into.Add(found);
     }
 
     /// <summary>Searches this object first, then its children in their order, depth first.</summary>
@@ -218,7 +218,7 @@ public sealed class SceneObject : EngineObject
             FrameLoop.Post(() => Send(method, argument));
             return;
         }
-        foreach (var component in components.ToArray())
+        foreach (var component in _components.ToArray())
         {
             if (FindMethod(component.GetType(), method) is not { } found) continue;
             Guard.Run(() => found.Invoke(component, found.GetParameters().Length == 0 ? null : [argument]), component);
@@ -271,7 +271,7 @@ public sealed class SceneObject : EngineObject
     {
         if (Transform.Parent is null)
         {
-            scene?.RootList.Remove(this);
+            _scene?.RootList.Remove(this);
             to?.RootList.Add(this);
         }
         SetScene(to);
@@ -279,7 +279,7 @@ public sealed class SceneObject : EngineObject
 
     internal void SetScene(Scene? to)
     {
-        scene = to;
+        _scene = to;
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.SetScene(to);
     }
 
@@ -297,7 +297,7 @@ public sealed class SceneObject : EngineObject
     /// </summary>
     internal bool SetActiveInHierarchy(bool parentIsActive)
     {
-        bool active = parentIsActive && ActiveSelf && !isEnding;
+        bool active = parentIsActive && ActiveSelf && !_isEnding;
         if (active == ActiveInHierarchy) return false;
         ActiveInHierarchy = active;
         if (active) ActivationTime = Clock.UnscaledTime;
@@ -314,12 +314,12 @@ public sealed class SceneObject : EngineObject
         bool active = ActiveInHierarchy;
         // Callbacks can add and remove components and children. So the index only increases if the current entry is
         // still in its place. A component may be called twice, which does no harm.
-        for (int i = 0; i < components.Count && ActiveInHierarchy == active;)
+        for (int i = 0; i < _components.Count && ActiveInHierarchy == active;)
         {
-            var component = components[i];
+            var component = _components[i];
             if (active) component.Wake();
             else component.Deactivate();
-            if (i < components.Count && ReferenceEquals(components[i], component)) i++;
+            if (i < _components.Count && ReferenceEquals(_components[i], component)) i++;
         }
         for (int i = 0; i < Transform.ChildCount && ActiveInHierarchy == active;)
         {
@@ -341,14 +341,14 @@ public sealed class SceneObject : EngineObject
 
     internal override void End()
     {
-        if (isEnding) return;                               // OnDisabled or OnDestroyed may call this method again
-        isEnding = true;
+        if (_isEnding) return;                              // OnDisabled or OnDestroyed may call this method again
+        _isEnding = true;
         // Call OnDisabled of all components before the first component is destroyed, so that these methods can still
         // use the other components.
         UpdateActiveState(false);
         EndTree();
         Transform.LeaveParent();
-        scene?.RemoveRoot(this);
+        _scene?.RemoveRoot(this);
         ReleaseParts();
     }
 
@@ -363,17 +363,17 @@ public sealed class SceneObject : EngineObject
     {
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.ReleaseParts();
         Transform.ForgetChildren();
-        components.Clear();
+        _components.Clear();
     }
 
     private void EndTree()
     {
-        isEnding = true;
-        for (int i = 1; i < components.Count;)
+        _isEnding = true;
+        for (int i = 1; i < _components.Count;)
         {
-            var component = components[i];
+            var component = _components[i];
             component.End();
-            if (i < components.Count && ReferenceEquals(components[i], component)) i++;
+            if (i < _components.Count && ReferenceEquals(_components[i], component)) i++;
         }
         for (int i = 0; i < Transform.ChildCount;)
         {
@@ -385,5 +385,5 @@ public sealed class SceneObject : EngineObject
         IsGone = true;
     }
 
-    internal void RemoveComponent(Component component) => components.Remove(component);
+    internal void RemoveComponent(Component component) => _components.Remove(component);
 }

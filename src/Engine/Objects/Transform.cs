@@ -6,16 +6,16 @@ namespace Engine;
 /// <remarks>World values are calculated when they are needed, and cached until the object or a parent moves.</remarks>
 public class Transform : Component
 {
-    private static readonly List<Transform> noChildren = [];
+    private static readonly List<Transform> s_noChildren = [];
 
-    private List<Transform> children = noChildren;          // a shared list, because most transforms have no children
-    private Vector3 position, scale = Vector3.One;
-    private Quaternion rotation = Quaternion.Identity;
-    private Matrix4x4 toWorld;
-    private Inverse? inverse;
-    private Quaternion worldRotation = Quaternion.Identity;
-    private Vector3[]? visualOffsets;                       // indexed by OffsetKind; null if there are none
-    private bool isStale = true, isInverseStale = true;
+    private List<Transform> _children = s_noChildren;       // a shared list, because most transforms have no children
+    private Vector3 _position, _scale = Vector3.One;
+    private Quaternion _rotation = Quaternion.Identity;
+    private Matrix4x4 _toWorld;
+    private Inverse? _inverse;
+    private Quaternion _worldRotation = Quaternion.Identity;
+    private Vector3[]? _visualOffsets;                      // indexed by OffsetKind; null if there are none
+    private bool _isStale = true, _isInverseStale = true;
 
     // ---- Position, rotation and scale ----
 
@@ -25,7 +25,7 @@ public class Transform : Component
         get => GetLocalPosition();
         set
         {
-            if (GetLocalPosition() == value && !isStale) return;
+            if (GetLocalPosition() == value && !_isStale) return;
             SetLocalPosition(value);
             MarkMoved();
         }
@@ -33,10 +33,10 @@ public class Transform : Component
 
     public Quaternion LocalRotation
     {
-        get => rotation;
+        get => _rotation;
         set
         {
-            rotation = value;
+            _rotation = value;
             MarkMoved();
         }
     }
@@ -46,24 +46,24 @@ public class Transform : Component
     [Authored]
     public Vector3 LocalEuler
     {
-        get => rotation.ToEuler();
+        get => _rotation.ToEuler();
         set => LocalRotation = Maths.FromEuler(value);
     }
 
     [Authored]
     public Vector3 LocalScale
     {
-        get => scale;
+        get => _scale;
         set
         {
-            scale = value;
+            _scale = value;
             MarkMoved();
         }
     }
 
     public Vector3 Position
     {
-        get => visualOffsets is null ? LocalToWorld.Translation : LocalToWorldWithoutOffset.Translation;
+        get => _visualOffsets is null ? LocalToWorld.Translation : LocalToWorldWithoutOffset.Translation;
         set => LocalPosition = Parent is null ? value : Parent.ToLocal(value);
     }
 
@@ -71,8 +71,8 @@ public class Transform : Component
     {
         get
         {
-            if (visualOffsets is null) return VisualRotation;
-            return Parent is null ? rotation : Parent.VisualRotation * rotation;
+            if (_visualOffsets is null) return VisualRotation;
+            return Parent is null ? _rotation : Parent.VisualRotation * _rotation;
         }
         set => LocalRotation = Parent is null
             ? value
@@ -101,7 +101,7 @@ public class Transform : Component
         get
         {
             Refresh();
-            return worldRotation;
+            return _worldRotation;
         }
     }
 
@@ -111,8 +111,8 @@ public class Transform : Component
         set => Rotation = Maths.FromEuler(value);
     }
 
-    internal bool HasVisualOffset => visualOffsets is not null;
-    internal Vector3 GetVisualOffset(OffsetKind kind) => visualOffsets?[(int)kind] ?? default;
+    internal bool HasVisualOffset => _visualOffsets is not null;
+    internal Vector3 GetVisualOffset(OffsetKind kind) => _visualOffsets?[(int)kind] ?? default;
 
     /// <summary>
     /// Draws the object and its children at an offset from their position. Touches hit them where they are drawn. Code
@@ -121,10 +121,10 @@ public class Transform : Component
     internal void SetVisualOffset(OffsetKind kind, Vector3 offset)
     {
         if (GetVisualOffset(kind) == offset) return;
-        visualOffsets ??= new Vector3[3];
-        visualOffsets[(int)kind] = offset;
-        bool isCentered = offset == default && Array.TrueForAll(visualOffsets, static value => value == default);
-        if (isCentered) visualOffsets = null;
+        _visualOffsets ??= new Vector3[3];
+        _visualOffsets[(int)kind] = offset;
+        bool isCentered = offset == default && Array.TrueForAll(_visualOffsets, static value => value == default);
+        if (isCentered) _visualOffsets = null;
         MarkMoved();
     }
 
@@ -135,7 +135,7 @@ public class Transform : Component
         get
         {
             var m = LocalToWorld;
-            var unrotated = m * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(worldRotation));
+            var unrotated = m * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(_worldRotation));
             return new Vector3(unrotated.M11, unrotated.M22, unrotated.M33);
         }
     }
@@ -161,7 +161,7 @@ public class Transform : Component
         get
         {
             Refresh();
-            return ref toWorld;
+            return ref _toWorld;
         }
     }
 
@@ -170,11 +170,11 @@ public class Transform : Component
         get
         {
             Refresh();
-            inverse ??= new();
+            _inverse ??= new();
             // A scale of 0 has no inverse, so every point is mapped to the origin.
-            if (isInverseStale && !Matrix4x4.Invert(toWorld, out inverse.ToLocal)) inverse.ToLocal = default;
-            isInverseStale = false;
-            return ref inverse.ToLocal;
+            if (_isInverseStale && !Matrix4x4.Invert(_toWorld, out _inverse.ToLocal)) _inverse.ToLocal = default;
+            _isInverseStale = false;
+            return ref _inverse.ToLocal;
         }
     }
 
@@ -183,8 +183,8 @@ public class Transform : Component
     {
         get
         {
-            if (visualOffsets is null) return LocalToWorld;
-            CalculateMatrix(GetLocalPosition(), rotation, scale, out var matrix);
+            if (_visualOffsets is null) return LocalToWorld;
+            CalculateMatrix(GetLocalPosition(), _rotation, _scale, out var matrix);
             return matrix;
         }
     }
@@ -231,19 +231,19 @@ public class Transform : Component
     /// </summary>
     public void Rotate(Vector3 axis, float degrees, bool own = true)
     {
-        if (own) LocalRotation = Quaternion.Normalize(rotation * Maths.Rotation(degrees, axis));
+        if (own) LocalRotation = Quaternion.Normalize(_rotation * Maths.Rotation(degrees, axis));
         else Rotation = Quaternion.Normalize(Maths.Rotation(degrees, axis) * Rotation);
     }
 
     // ---- Tree ----
 
     public Transform? Parent { get; private set; }
-    public int ChildCount => children.Count;
-    public Transform Child(int index) => children[index];
+    public int ChildCount => _children.Count;
+    public Transform Child(int index) => _children[index];
     public Transform Root => Parent?.Root ?? this;
 
     /// <summary>The current children. Copy the list before a loop that adds or removes children.</summary>
-    public IReadOnlyList<Transform> Children => children;
+    public IReadOnlyList<Transform> Children => _children;
 
     /// <summary>Null moves the object to the top level of its scene.</summary>
     /// <param name="keepWorld">
@@ -260,10 +260,10 @@ public class Transform : Component
                 $"\"{Name}\" cannot become a child of itself or of one of its children.");
         }
         // Remove the offsets until the end of this method, so that they don't become part of the position.
-        var offsets = visualOffsets;
+        var offsets = _visualOffsets;
         if (offsets is not null)
         {
-            visualOffsets = null;
+            _visualOffsets = null;
             MarkMoved();
         }
         var (worldPosition, worldRotation, worldScale) = keepWorld ? (Position, Rotation, WorldScale) : default;
@@ -280,14 +280,14 @@ public class Transform : Component
         if (keepWorld)
         {
             var parentScale = parent?.WorldScale ?? Vector3.One;
-            scale = new Vector3(
+            _scale = new Vector3(
                 Divide(worldScale.X, parentScale.X),
                 Divide(worldScale.Y, parentScale.Y),
                 Divide(worldScale.Z, parentScale.Z));
             Position = worldPosition;
             Rotation = worldRotation;
         }
-        visualOffsets = offsets;
+        _visualOffsets = offsets;
         MarkMoved();
         parent?.OnChildrenChanged();
         OnParentChanged();
@@ -317,10 +317,10 @@ public class Transform : Component
 
     public int SiblingIndex
     {
-        get => Parent is not null ? Parent.children.IndexOf(this) : Object.Scene?.RootList.IndexOf(Object) ?? 0;
+        get => Parent is not null ? Parent._children.IndexOf(this) : Object.Scene?.RootList.IndexOf(Object) ?? 0;
         set
         {
-            if (Parent is not null) Reorder(Parent.children, this, value);
+            if (Parent is not null) Reorder(Parent._children, this, value);
             else if (Object.Scene is { } scene) Reorder(scene.RootList, Object, value);
             Parent?.OnChildrenChanged();
 
@@ -338,7 +338,7 @@ public class Transform : Component
     {
         int slash = nameOrPath.IndexOf('/');
         var name = slash < 0 ? nameOrPath.AsSpan() : nameOrPath.AsSpan(0, slash);
-        foreach (var child in children)
+        foreach (var child in _children)
         {
             if (!name.SequenceEqual(child.Object.Name)) continue;
             var found = slash < 0 ? child : child.Find(nameOrPath[(slash + 1)..]);
@@ -354,7 +354,7 @@ public class Transform : Component
     /// <summary>Returns the first descendant of that name, depth first.</summary>
     public Transform? FindBelow(string name)
     {
-        foreach (var child in children)
+        foreach (var child in _children)
             if ((child.Object.Name == name ? child : child.FindBelow(name)) is { } found) return found;
         return null;
     }
@@ -368,35 +368,35 @@ public class Transform : Component
 
     private void AddChild(Transform child)
     {
-        if (children == noChildren) children = new(2);
-        children.Add(child);
+        if (_children == s_noChildren) _children = new(2);
+        _children.Add(child);
     }
 
     internal virtual void CopyLocalFrom(Transform other)
     {
-        position = other.position;
-        rotation = other.rotation;
-        scale = other.scale;
+        _position = other._position;
+        _rotation = other._rotation;
+        _scale = other._scale;
     }
 
     internal override void End()
     {
         base.End();
-        isStale = isInverseStale = true;                    // using the position throws an exception from now on
+        _isStale = _isInverseStale = true;                  // using the position throws an exception from now on
     }
 
     internal void LeaveParent()
     {
-        Parent?.children.Remove(this);
+        Parent?._children.Remove(this);
         Parent?.OnChildrenChanged();
     }
 
-    internal void ForgetChildren() => children = noChildren;
+    internal void ForgetChildren() => _children = s_noChildren;
 
     // ---- Overridden by rectangles, whose position depends on the size of their parent ----
 
-    protected virtual Vector3 GetLocalPosition() => position;
-    protected virtual void SetLocalPosition(Vector3 value) => position = value;
+    protected virtual Vector3 GetLocalPosition() => _position;
+    protected virtual void SetLocalPosition(Vector3 value) => _position = value;
     protected virtual void OnParentChanged() { }
     protected virtual void OnChildrenChanged() { }
 
@@ -406,9 +406,9 @@ public class Transform : Component
     {
         HasChanged = true;
         Version++;
-        isStale = isInverseStale = true;
+        _isStale = _isInverseStale = true;
         Guard.Raise(Moved);
-        for (int i = 0; i < children.Count; i++) children[i].MarkMoved();
+        for (int i = 0; i < _children.Count; i++) _children[i].MarkMoved();
     }
 
     /// <summary>Stored in a separate object to save memory, because few transforms need the inverse matrix.</summary>
@@ -419,18 +419,18 @@ public class Transform : Component
 
     private void Refresh()
     {
-        if (!isStale) return;
+        if (!_isStale) return;
         ThrowIfGone();
-        isStale = false;
-        var (translation, orientation, size) = (GetLocalPosition(), rotation, scale);
-        if (visualOffsets is not null)
+        _isStale = false;
+        var (translation, orientation, size) = (GetLocalPosition(), _rotation, _scale);
+        if (_visualOffsets is not null)
         {
             translation += GetVisualOffset(OffsetKind.Position);
             orientation *= Maths.FromEuler(GetVisualOffset(OffsetKind.Rotation));
             size += GetVisualOffset(OffsetKind.Scale);
         }
-        CalculateMatrix(translation, orientation, size, out toWorld);
-        worldRotation = Parent is null ? orientation : Parent.worldRotation * orientation;
+        CalculateMatrix(translation, orientation, size, out _toWorld);
+        _worldRotation = Parent is null ? orientation : Parent._worldRotation * orientation;
     }
 
     private void CalculateMatrix(Vector3 translation, Quaternion orientation, Vector3 size, out Matrix4x4 matrix)

@@ -5,8 +5,8 @@ namespace Engine;
 /// <summary>A box along the axes of its object. It may be flat: rays then hit it from both sides.</summary>
 public sealed class BoxCollider : Collider
 {
-    private readonly BoxShape boxShape = new(1);
-    private ConvexShape? convexShape;
+    private readonly BoxShape _boxShape = new(1);
+    private ConvexShape? _convexShape;
 
     [Authored] public Vector3 Center { get; set { field = value; MarkShapeDirty(); } }
     [Authored] public Vector3 Size { get; set { field = value; MarkShapeDirty(); } } = Vector3.One;
@@ -16,10 +16,10 @@ public sealed class BoxCollider : Collider
 
     internal override IShape UpdateShape(Body body)
     {
-        convexShape ??= new ConvexShape(this, boxShape);
-        boxShape.Size = Vector3.Max(Vector3.Abs(Size * Transform.WorldScale), new Vector3(ConvexShape.MinThickness));
-        convexShape.Place(body, Transform.ToWorld(Center), Transform.VisualRotation);
-        return convexShape;
+        _convexShape ??= new ConvexShape(this, _boxShape);
+        _boxShape.Size = Vector3.Max(Vector3.Abs(Size * Transform.WorldScale), new Vector3(ConvexShape.MinThickness));
+        _convexShape.Place(body, Transform.ToWorld(Center), Transform.VisualRotation);
+        return _convexShape;
     }
 
     internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)

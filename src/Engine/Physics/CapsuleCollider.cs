@@ -5,8 +5,8 @@ namespace Engine;
 /// <summary>A cylinder with round ends, along one axis of its object.</summary>
 public sealed class CapsuleCollider : Collider
 {
-    private readonly CapsuleShape capsuleShape = new();
-    private ConvexShape? convexShape;
+    private readonly CapsuleShape _capsuleShape = new();
+    private ConvexShape? _convexShape;
 
     [Authored] public Vector3 Center { get; set { field = value; MarkShapeDirty(); } }
     [Authored] public float Radius { get; set { field = value; MarkShapeDirty(); } } = 0.5f;
@@ -35,13 +35,13 @@ public sealed class CapsuleCollider : Collider
 
     internal override IShape UpdateShape(Body body)
     {
-        convexShape ??= new ConvexShape(this, capsuleShape);
+        _convexShape ??= new ConvexShape(this, _capsuleShape);
         var (center, halfAxis, radius) = InWorld;
-        capsuleShape.Radius = Math.Max(radius, ConvexShape.MinThickness / 2);
-        capsuleShape.Length = halfAxis.Length() * 2;
+        _capsuleShape.Radius = Math.Max(radius, ConvexShape.MinThickness / 2);
+        _capsuleShape.Length = halfAxis.Length() * 2;
         var alongAxis = Axis switch { <= 0 => Maths.Rotation(-90, Vector3.UnitZ), 1 => Quaternion.Identity, _ => Maths.Rotation(90, Vector3.UnitX) };
-        convexShape.Place(body, center, Transform.VisualRotation * alongAxis);
-        return convexShape;
+        _convexShape.Place(body, center, Transform.VisualRotation * alongAxis);
+        return _convexShape;
     }
 
     internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)

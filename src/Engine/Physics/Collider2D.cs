@@ -4,9 +4,9 @@ namespace Engine;
 /// <remarks>Only its x and y coordinates in the world matter, not its depth. Other objects never push it.</remarks>
 public abstract class Collider2D : Component
 {
-    private Vector2[] outline = [];
-    private Vector2 min, max;
-    private int transformVersion = -1;
+    private Vector2[] _outline = [];
+    private Vector2 _min, _max;
+    private int _transformVersion = -1;
 
     [Authored] public Vector2 Offset { get; set { field = value; MarkShapeDirty(); } }
     /// <summary>An overlap of two colliders is only reported if at least one of them is a trigger.</summary>
@@ -23,7 +23,7 @@ public abstract class Collider2D : Component
             if (!IsActiveAndEnabled) return default;
             UpdateOutline();
             float z = Transform.Position.Z;
-            return Box.Between(new Vector3(min, z), new Vector3(max, z));
+            return Box.Between(new Vector3(_min, z), new Vector3(_max, z));
         }
     }
 
@@ -45,12 +45,12 @@ public abstract class Collider2D : Component
     internal bool Contains(Vector2 point)
     {
         UpdateOutline();
-        if (Vector2.Clamp(point, min, max) != point) return false;
+        if (Vector2.Clamp(point, _min, _max) != point) return false;
         if (IsInside(point)) return true;
         float radius = WorldRadius;
-        for (int i = 0; i < outline.Length && radius > 0; i++)
+        for (int i = 0; i < _outline.Length && radius > 0; i++)
         {
-            var nearest = Geometry2D.Nearest(outline[i], outline[(i + 1) % outline.Length], point);
+            var nearest = Geometry2D.Nearest(_outline[i], _outline[(i + 1) % _outline.Length], point);
             if (Vector2.DistanceSquared(nearest, point) <= radius * radius) return true;
         }
         return false;
@@ -60,20 +60,20 @@ public abstract class Collider2D : Component
     {
         UpdateOutline();
         other.UpdateOutline();
-        return min.X <= other.max.X && other.min.X <= max.X && min.Y <= other.max.Y && other.min.Y <= max.Y;
+        return _min.X <= other._max.X && other._min.X <= _max.X && _min.Y <= other._max.Y && other._min.Y <= _max.Y;
     }
 
     internal bool Overlaps(Collider2D other)
     {
-        if (!IsNear(other) || outline.Length == 0 || other.outline.Length == 0) return false;
-        if (IsInside(other.outline[0]) || other.IsInside(outline[0])) return true;
+        if (!IsNear(other) || _outline.Length == 0 || other._outline.Length == 0) return false;
+        if (IsInside(other._outline[0]) || other.IsInside(_outline[0])) return true;
         float reach = WorldRadius + other.WorldRadius;
-        for (int i = 0; i < outline.Length; i++)
+        for (int i = 0; i < _outline.Length; i++)
         {
-            Vector2 start = outline[i], end = outline[(i + 1) % outline.Length];
-            for (int j = 0; j < other.outline.Length; j++)
+            Vector2 start = _outline[i], end = _outline[(i + 1) % _outline.Length];
+            for (int j = 0; j < other._outline.Length; j++)
             {
-                Vector2 otherStart = other.outline[j], otherEnd = other.outline[(j + 1) % other.outline.Length];
+                Vector2 otherStart = other._outline[j], otherEnd = other._outline[(j + 1) % other._outline.Length];
                 if (Distance(start, end, otherStart, otherEnd) <= reach) return true;
             }
         }
@@ -96,7 +96,7 @@ public abstract class Collider2D : Component
 
     private protected void MarkShapeDirty()
     {
-        transformVersion = -1;
+        _transformVersion = -1;
         if (IsOn) MarkDirty();
     }
 
@@ -104,29 +104,29 @@ public abstract class Collider2D : Component
 
     private void UpdateOutline()
     {
-        if (transformVersion == Transform.Version) return;
-        transformVersion = Transform.Version;
+        if (_transformVersion == Transform.Version) return;
+        _transformVersion = Transform.Version;
         var corners = Corners;
-        if (outline.Length != corners.Length) outline = new Vector2[corners.Length];
-        min = max = Transform.Position.XY();
+        if (_outline.Length != corners.Length) _outline = new Vector2[corners.Length];
+        _min = _max = Transform.Position.XY();
         for (int i = 0; i < corners.Length; i++)
         {
-            var corner = outline[i] = Transform.ToWorld(new Vector3(corners[i] + Offset, 0)).XY();
-            min = i == 0 ? corner : Vector2.Min(min, corner);
-            max = i == 0 ? corner : Vector2.Max(max, corner);
+            var corner = _outline[i] = Transform.ToWorld(new Vector3(corners[i] + Offset, 0)).XY();
+            _min = i == 0 ? corner : Vector2.Min(_min, corner);
+            _max = i == 0 ? corner : Vector2.Max(_max, corner);
         }
         var reach = new Vector2(WorldRadius);
-        min -= reach;
-        max += reach;
+        _min -= reach;
+        _max += reach;
     }
 
     /// <summary>A point is inside if a line from it to the right crosses the outline an odd number of times.</summary>
     private bool IsInside(Vector2 point)
     {
         bool isInside = false;
-        for (int i = 0, last = outline.Length - 1; i < outline.Length; last = i++)
+        for (int i = 0, last = _outline.Length - 1; i < _outline.Length; last = i++)
         {
-            var (a, b) = (outline[i], outline[last]);
+            var (a, b) = (_outline[i], _outline[last]);
             if (a.Y > point.Y != b.Y > point.Y && point.X < a.X + (b.X - a.X) * (point.Y - a.Y) / (b.Y - a.Y))
                 isInside = !isInside;
         }
@@ -150,7 +150,7 @@ public abstract class Collider2D : Component
 
 public sealed class BoxCollider2D : Collider2D
 {
-    private readonly Vector2[] corners = new Vector2[4];
+    private readonly Vector2[] _corners = new Vector2[4];
 
     [Authored] public Vector2 Size { get; set { field = value; MarkShapeDirty(); } } = Vector2.One;
 
@@ -159,22 +159,22 @@ public sealed class BoxCollider2D : Collider2D
         get
         {
             var half = Size / 2;
-            corners[0] = -half;
-            corners[1] = new(half.X, -half.Y);
-            corners[2] = half;
-            corners[3] = new(-half.X, half.Y);
-            return corners;
+            _corners[0] = -half;
+            _corners[1] = new(half.X, -half.Y);
+            _corners[2] = half;
+            _corners[3] = new(-half.X, half.Y);
+            return _corners;
         }
     }
 }
 
 public sealed class CircleCollider2D : Collider2D
 {
-    private static readonly Vector2[] center = [Vector2.Zero];
+    private static readonly Vector2[] s_center = [Vector2.Zero];
 
     [Authored] public float Radius { get; set { field = value; MarkShapeDirty(); } } = 0.5f;
 
-    private protected override ReadOnlySpan<Vector2> Corners => center;
+    private protected override ReadOnlySpan<Vector2> Corners => s_center;
     private protected override float RoundedBy => Radius;
 }
 

@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 public sealed class Joint : Component
 {
-    private BallSocket? constraint;
+    private BallSocket? _constraint;
 
     /// <summary>The point at which this object is connected, in its local space.</summary>
     [Authored] public Vector3 Anchor { get; set { field = value; Disconnect(); } }
@@ -40,18 +40,18 @@ public sealed class Joint : Component
     /// </summary>
     internal void Connect()
     {
-        if (constraint is { IsValid: true }) return;
-        constraint = null;
+        if (_constraint is { IsValid: true }) return;
+        _constraint = null;
         if (Get<Rigidbody>()?.Body is not { } own || To is not null && To.Body is null) return;
-        constraint = Simulation.World.CreateConstraint<BallSocket>(own.Solver, To?.Body!.Solver ?? Simulation.World.NullBody);
-        constraint.Initialize(Transform.ToWorld(Anchor));
+        _constraint = Simulation.World.CreateConstraint<BallSocket>(own.Solver, To?.Body!.Solver ?? Simulation.World.NullBody);
+        _constraint.Initialize(Transform.ToWorld(Anchor));
     }
 
     /// <summary>Called after each step. Breaks the joint if the pull was too strong.</summary>
     internal void CheckBreakForce(float seconds)
     {
-        if (constraint is not { IsValid: true }) return;
-        float force = ((Vector3)constraint.Impulse).Length() / seconds;
+        if (_constraint is not { IsValid: true }) return;
+        float force = ((Vector3)_constraint.Impulse).Length() / seconds;
         if (force <= BreakForce) return;
         Enabled = false;
         for (int i = 0; i < Object.Components.Count; i++)
@@ -69,7 +69,7 @@ public sealed class Joint : Component
 
     private void Disconnect()
     {
-        if (constraint is { IsValid: true }) Simulation.World.Remove(constraint);
-        constraint = null;
+        if (_constraint is { IsValid: true }) Simulation.World.Remove(_constraint);
+        _constraint = null;
     }
 }

@@ -12,10 +12,10 @@ namespace Engine;
 /// </remarks>
 public sealed class MeshCollider : Collider
 {
-    private MeshShape? shape;
-    private Surface? surface;
-    private ConvexShape? hull;
-    private Vector3 hullScale;
+    private MeshShape? _shape;
+    private Surface? _surface;
+    private ConvexShape? _hull;
+    private Vector3 _hullScale;
 
     /// <summary>After modifying the mesh itself, assign it again to update the collider.</summary>
     [Authored]
@@ -25,14 +25,14 @@ public sealed class MeshCollider : Collider
         set
         {
             field = value;
-            (shape, surface, hull) = (null, null, null);
+            (_shape, _surface, _hull) = (null, null, null);
             MarkShapeDirty();
         }
     }
 
     [Authored] public bool Convex { get; set { field = value; MarkShapeDirty(); } }
 
-    private MeshShape SharedShape => shape ??= Mesh is null ? MeshShape.Of(GetParts()) : MeshShape.Of(Mesh);
+    private MeshShape SharedShape => _shape ??= Mesh is null ? MeshShape.Of(GetParts()) : MeshShape.Of(Mesh);
 
     // Starts to build the shape in the background.
     protected internal override void OnFieldsRestored() => _ = SharedShape;
@@ -43,24 +43,24 @@ public sealed class MeshCollider : Collider
     {
         if (!Convex && !IsTrigger && !body.IsDynamic)
         {
-            surface ??= new Surface(this, SharedShape.Triangles);
-            surface.Place(Transform.LocalToWorld);
-            return surface;
+            _surface ??= new Surface(this, SharedShape.Triangles);
+            _surface.Place(Transform.LocalToWorld);
+            return _surface;
         }
         var scale = Transform.WorldScale;
-        if (hull is null || Vector3.DistanceSquared(scale, hullScale) > 1e-8f * scale.LengthSquared())
+        if (_hull is null || Vector3.DistanceSquared(scale, _hullScale) > 1e-8f * scale.LengthSquared())
         {
-            hullScale = scale;
-            hull = new ConvexShape(this, BuildHull(SharedShape.Hull, scale));
+            _hullScale = scale;
+            _hull = new ConvexShape(this, BuildHull(SharedShape.Hull, scale));
         }
-        hull.Place(body, Transform.VisualPosition, Transform.VisualRotation);
-        return hull;
+        _hull.Place(body, Transform.VisualPosition, Transform.VisualRotation);
+        return _hull;
     }
 
     internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
-        if (Shape is Surface) return surface!.Intersects(ray, out distance, out normal);
-        bool isHit = hull!.RayCast(ray.Origin, ray.Direction, out var outward, out distance) && distance > 0;
+        if (Shape is Surface) return _surface!.Intersects(ray, out distance, out normal);
+        bool isHit = _hull!.RayCast(ray.Origin, ray.Direction, out var outward, out distance) && distance > 0;
         normal = outward;
         return isHit;
     }

@@ -11,11 +11,11 @@ public sealed class ModelCollider : Collider
 {
     private const float MaxRayLength = 200;                 // metres
 
-    private static readonly List<ModelCollider> all = [];
+    private static readonly List<ModelCollider> s_all = [];
 
-    private Renderer[]? parts;
+    private Renderer[]? _parts;
 
-    static ModelCollider() => Statics.Resetting += all.Clear;
+    static ModelCollider() => Statics.Resetting += s_all.Clear;
     public ModelCollider() => IsTrigger = true;
 
     /// <summary>The object that contains the meshes. If null, it is the object of this collider.</summary>
@@ -23,14 +23,14 @@ public sealed class ModelCollider : Collider
 
     internal override bool CanBeHit => true;
 
-    private Renderer[] Parts => parts ??= Array.FindAll(
+    private Renderer[] Parts => _parts ??= Array.FindAll(
         (IsMissing(Model) ? Transform : Model).Object.AllInChildren<Renderer>(inactive: true),
         static part => part is MeshRenderer or SkinnedRenderer);
 
     /// <summary>Adds all enabled colliders of this type that are on the layers of a mask.</summary>
     internal static void Collect(List<Collider> into, int mask)
     {
-        foreach (var collider in all)
+        foreach (var collider in s_all)
             if ((mask >> collider.Object.Layer & 1) != 0) into.Add(collider);
     }
 
@@ -65,7 +65,7 @@ public sealed class ModelCollider : Collider
     internal override IShape UpdateShape(Body body) => throw new NotSupportedException("This collider has no shape.");
 
     // The methods of the base class would add the collider to the solver.
-    protected internal override void OnEnabled() => all.Add(this);
-    protected internal override void OnDisabled() => all.Remove(this);
+    protected internal override void OnEnabled() => s_all.Add(this);
+    protected internal override void OnDisabled() => s_all.Remove(this);
     protected internal override void OnDestroyed() { }
 }

@@ -15,10 +15,10 @@ public static class Physics
 
     private const int MaxSteps = 4;                         // per frame; after a long frame, the simulation skips time
 
-    private static readonly List<Collider> candidates = [];
-    private static Hit[] hits = new Hit[32];
-    private static int hitCount;
-    private static double unsimulatedTime;                  // seconds that have passed, but were not simulated yet
+    private static readonly List<Collider> s_candidates = [];
+    private static Hit[] s_hits = new Hit[32];
+    private static int s_hitCount;
+    private static double s_unsimulatedTime;                // seconds that have passed, but were not simulated yet
 
     static Physics() => Statics.Resetting += Reset;
 
@@ -46,8 +46,8 @@ public static class Physics
         TriggerMode triggers = TriggerMode.Global)
     {
         Cast(ray, max, mask, triggers, maxCount: 1);
-        nearest = hitCount > 0 ? hits[0] : default;
-        return hitCount > 0;
+        nearest = s_hitCount > 0 ? s_hits[0] : default;
+        return s_hitCount > 0;
     }
 
     /// <summary>Tests only one collider, whatever its layer is, and even if it is a trigger.</summary>
@@ -68,7 +68,7 @@ public static class Physics
         TriggerMode triggers = TriggerMode.Global)
     {
         Cast(ray, max, mask, triggers);
-        return hits[..hitCount];
+        return s_hits[..s_hitCount];
     }
 
     /// <summary>Returns the number of hits in the buffer.</summary>
@@ -86,17 +86,17 @@ public static class Physics
 
     private static void Cast(Ray ray, float max, int mask, TriggerMode triggers, int maxCount = int.MaxValue)
     {
-        hitCount = 0;
+        s_hitCount = 0;
         if (ray.Direction == Vector3.Zero) return;
-        candidates.Clear();
+        s_candidates.Clear();
         bool findsTriggers = FindsTriggers(triggers);
         if (PrepareQuery())
         {
-            var sink = new ColliderCollector(candidates, mask, findsTriggers);
+            var sink = new ColliderCollector(s_candidates, mask, findsTriggers);
             Simulation.World.DynamicTree.Query(ref sink, ray.Origin, ray.Direction);
         }
-        if (findsTriggers) ModelCollider.Collect(candidates, mask);
-        foreach (var collider in candidates)
+        if (findsTriggers) ModelCollider.Collect(s_candidates, mask);
+        foreach (var collider in s_candidates)
         {
             if (collider.Intersects(ray, out float distance, out var normal) && distance <= max)
                 AddHit(new Hit(ray.At(distance), normal, distance, collider), maxCount);
@@ -114,7 +114,7 @@ public static class Physics
         int mask = DefaultMask)
     {
         Sweep(SupportPrimitives.CreateBox(WithThickness(halfExtents)), rotation, center, direction, max, mask);
-        return hits[..hitCount];
+        return s_hits[..s_hitCount];
     }
 
     public static int BoxSweepAll(
@@ -151,7 +151,7 @@ public static class Physics
         int mask,
         int maxCount = int.MaxValue) where T : struct, ISupportMappable
     {
-        hitCount = 0;
+        s_hitCount = 0;
         if (!PrepareQuery()) return;
         var unitDirection = direction.Normalized();
         if (unitDirection == Vector3.Zero) max = 0;
@@ -159,8 +159,8 @@ public static class Physics
         var end = unitDirection * max;
         var min = Vector3.Min(start.Min, start.Min + end);
         ColliderCollector.Box(
-            Box.Between(min, Vector3.Max(start.Max, start.Max + end)), candidates, mask, HitTriggers);
-        foreach (var collider in candidates)
+            Box.Between(min, Vector3.Max(start.Max, start.Max + end)), s_candidates, mask, HitTriggers);
+        foreach (var collider in s_candidates)
         {
             if (max == 0)
             {
@@ -181,13 +181,13 @@ public static class Physics
         Vector3 center, Vector3 halfExtents, Quaternion rotation, int mask = DefaultMask)
     {
         Overlap(SupportPrimitives.CreateBox(WithThickness(halfExtents)), rotation, center, mask);
-        return [.. candidates];
+        return [.. s_candidates];
     }
 
     public static Collider[] OverlapSphere(Vector3 center, float radius, int mask = DefaultMask)
     {
         Overlap(CreateSphere(radius), Quaternion.Identity, center, mask);
-        return [.. candidates];
+        return [.. s_candidates];
     }
 
     /// <summary>Writes overlapping colliders to the buffer, and returns their number.</summary>
@@ -195,14 +195,14 @@ public static class Physics
     public static int OverlapSphere(Vector3 center, float radius, int mask, Span<Collider> buffer)
     {
         Overlap(CreateSphere(radius), Quaternion.Identity, center, mask, buffer.Length);
-        for (int i = 0; i < candidates.Count; i++) buffer[i] = candidates[i];
-        return candidates.Count;
+        for (int i = 0; i < s_candidates.Count; i++) buffer[i] = s_candidates[i];
+        return s_candidates.Count;
     }
 
     public static bool AnyInSphere(Vector3 center, float radius, int mask = DefaultMask)
     {
         Overlap(CreateSphere(radius), Quaternion.Identity, center, mask, maxCount: 1);
-        return candidates.Count > 0;
+        return s_candidates.Count > 0;
     }
 
     /// <summary>Returns whether two colliders overlap at their current positions.</summary>
@@ -215,19 +215,19 @@ public static class Physics
         return ContactTracker3D.Gap(a.Shape, b.Shape) <= 0;
     }
 
-    /// <summary>Stores the overlapping colliders in <see cref="candidates"/>.</summary>
+    /// <summary>Stores the overlapping colliders in <see cref="s_candidates"/>.</summary>
     private static void Overlap<T>(
         in T shape, Quaternion rotation, Vector3 at, int mask, int maxCount = int.MaxValue)
         where T : struct, ISupportMappable
     {
-        candidates.Clear();
+        s_candidates.Clear();
         if (!PrepareQuery()) return;
         ShapeHelper.CalculateBoundingBox(shape, rotation, at, out var box);
-        ColliderCollector.Box(Box.Between(box.Min, box.Max), candidates, mask, HitTriggers);
+        ColliderCollector.Box(Box.Between(box.Min, box.Max), s_candidates, mask, HitTriggers);
         int kept = 0;
-        for (int i = 0; i < candidates.Count && kept < maxCount; i++)
-            if (candidates[i].Shape!.Gap(shape, rotation, at) <= 0) candidates[kept++] = candidates[i];
-        candidates.RemoveRange(kept, candidates.Count - kept);
+        for (int i = 0; i < s_candidates.Count && kept < maxCount; i++)
+            if (s_candidates[i].Shape!.Gap(shape, rotation, at) <= 0) s_candidates[kept++] = s_candidates[i];
+        s_candidates.RemoveRange(kept, s_candidates.Count - kept);
     }
 
     // ---- Helpers ----
@@ -253,21 +253,21 @@ public static class Physics
     /// <summary>Inserts a hit into the list, which is sorted by distance.</summary>
     private static void AddHit(in Hit hit, int maxCount)
     {
-        if (hitCount == maxCount)
+        if (s_hitCount == maxCount)
         {
-            if (maxCount == 0 || hits[maxCount - 1].Distance <= hit.Distance) return;
-            hitCount--;
+            if (maxCount == 0 || s_hits[maxCount - 1].Distance <= hit.Distance) return;
+            s_hitCount--;
         }
-        if (hitCount == hits.Length) Array.Resize(ref hits, hits.Length * 2);
-        int index = hitCount++;
-        for (; index > 0 && hits[index - 1].Distance > hit.Distance; index--) hits[index] = hits[index - 1];
-        hits[index] = hit;
+        if (s_hitCount == s_hits.Length) Array.Resize(ref s_hits, s_hits.Length * 2);
+        int index = s_hitCount++;
+        for (; index > 0 && s_hits[index - 1].Distance > hit.Distance; index--) s_hits[index] = s_hits[index - 1];
+        s_hits[index] = hit;
     }
 
     private static int CopyHits(Span<Hit> buffer)
     {
-        hits.AsSpan(0, hitCount).CopyTo(buffer);
-        return hitCount;
+        s_hits.AsSpan(0, s_hitCount).CopyTo(buffer);
+        return s_hitCount;
     }
 
     // ---- Steps ----
@@ -277,12 +277,12 @@ public static class Physics
     /// </summary>
     internal static void RunSteps()
     {
-        Array.Clear(hits);                                  // would keep the objects of an unloaded stage in memory
-        unsimulatedTime += Clock.Delta;
+        Array.Clear(s_hits);                                // would keep the objects of an unloaded stage in memory
+        s_unsimulatedTime += Clock.Delta;
         // If the steps simulate too much or too little time, the next frame balances this. So frames that are
         // alternately a little too short and too long get exactly one step each.
-        int steps = (int)Math.Round(unsimulatedTime / Step);
-        unsimulatedTime = steps > MaxSteps ? 0 : unsimulatedTime - steps * Step;
+        int steps = (int)Math.Round(s_unsimulatedTime / Step);
+        s_unsimulatedTime = steps > MaxSteps ? 0 : s_unsimulatedTime - steps * Step;
         for (int stepsLeft = Math.Min(steps, MaxSteps); stepsLeft > 0; stepsLeft--)
         {
             Clock.FixedTime += Step;
@@ -293,10 +293,10 @@ public static class Physics
 
     private static void Reset()
     {
-        Array.Clear(hits);
-        candidates.Clear();
-        hitCount = 0;
-        unsimulatedTime = 0;
+        Array.Clear(s_hits);
+        s_candidates.Clear();
+        s_hitCount = 0;
+        s_unsimulatedTime = 0;
         HitTriggers = AutoSync = true;
     }
 }

@@ -5,11 +5,11 @@ namespace Engine;
 /// </summary>
 public static class Physics2D
 {
-    private static readonly List<Collider2D> all = [];
+    private static readonly List<Collider2D> s_all = [];
 
     static Physics2D() => Statics.Resetting += Reset;
 
-    internal static ContactTracker2D Contacts { get; } = new(all);
+    internal static ContactTracker2D Contacts { get; } = new(s_all);
 
     public static Collider2D[] OverlapPoint(Vector2 worldPoint, int mask = Physics.DefaultMask)
     {
@@ -22,25 +22,25 @@ public static class Physics2D
     public static void OverlapPoint(Vector2 worldPoint, List<Collider2D> into, int mask = Physics.DefaultMask)
     {
         into.Clear();
-        foreach (var collider in all)
+        foreach (var collider in s_all)
             if ((mask >> collider.Object.Layer & 1) != 0 && (Physics.HitTriggers || !collider.IsTrigger) && collider.Contains(worldPoint)) into.Add(collider);
     }
 
     internal static void Add(Collider2D collider)
     {
-        all.Add(collider);
+        s_all.Add(collider);
         Contacts.MarkDirty(collider);
     }
 
     internal static void Remove(Collider2D collider)
     {
-        all.Remove(collider);
+        s_all.Remove(collider);
         Contacts.Interrupt(collider);
     }
 
     internal static void RunStep()
     {
-        foreach (var collider in all)
+        foreach (var collider in s_all)
         {
             if (!collider.Object.HandlesContacts) continue;
             Contacts.Find();
@@ -50,7 +50,7 @@ public static class Physics2D
 
     private static void Reset()
     {
-        all.Clear();
+        s_all.Clear();
         Contacts.Reset();
     }
 }

@@ -7,8 +7,8 @@ namespace Engine;
 /// </summary>
 public sealed class SphereCollider : Collider
 {
-    private readonly SphereShape sphereShape = new();
-    private ConvexShape? convexShape;
+    private readonly SphereShape _sphereShape = new();
+    private ConvexShape? _convexShape;
 
     [Authored] public Vector3 Center { get; set { field = value; MarkShapeDirty(); } }
     [Authored] public float Radius { get; set { field = value; MarkShapeDirty(); } } = 0.5f;
@@ -26,10 +26,10 @@ public sealed class SphereCollider : Collider
 
     internal override IShape UpdateShape(Body body)
     {
-        convexShape ??= new ConvexShape(this, sphereShape);
-        sphereShape.Radius = Math.Max(WorldRadius, ConvexShape.MinThickness / 2);
-        convexShape.Place(body, Transform.ToWorld(Center), Transform.VisualRotation);
-        return convexShape;
+        _convexShape ??= new ConvexShape(this, _sphereShape);
+        _sphereShape.Radius = Math.Max(WorldRadius, ConvexShape.MinThickness / 2);
+        _convexShape.Place(body, Transform.ToWorld(Center), Transform.VisualRotation);
+        return _convexShape;
     }
 
     internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)

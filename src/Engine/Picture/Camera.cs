@@ -9,14 +9,14 @@ public enum ClearMode { Color = 2, Depth = 3, Nothing = 4 }
 /// </summary>
 public class Camera : Component
 {
-    private static readonly List<Camera> all = [];
-    private static int count;
+    private static readonly List<Camera> s_all = [];
+    private static int s_count;
 
-    private float? aspect;
+    private float? _aspect;
     // Number of this camera in the order in which cameras were first enabled.
-    private int order;
+    private int _order;
 
-    static Camera() => Statics.Resetting += all.Clear;
+    static Camera() => Statics.Resetting += s_all.Clear;
 
     [Authored] public bool Orthographic { get; set; }
     /// <summary>Half of the visible height of an orthographic camera, in world units.</summary>
@@ -32,7 +32,7 @@ public class Camera : Component
         set
         {
             field = value;
-            if (all.Remove(this)) Insert();
+            if (s_all.Remove(this)) Insert();
         }
     }
     /// <summary>The part of the screen or target that the camera fills, from 0 to 1.</summary>
@@ -47,13 +47,13 @@ public class Camera : Component
 
     /// <summary>The enabled camera that is marked as the main one, or null.</summary>
     /// <remarks>If there are several, the one that draws last.</remarks>
-    public static Camera? Main => all.FindLast(static camera => camera.IsMain);
+    public static Camera? Main => s_all.FindLast(static camera => camera.IsMain);
 
     /// <summary>
     /// Enabled cameras in drawing order. Those of equal depth keep the order in which they were first enabled, even
     /// after being disabled.
     /// </summary>
-    public static IReadOnlyList<Camera> All => all;
+    public static IReadOnlyList<Camera> All => s_all;
 
     /// <summary>Renders one frame to the target immediately, even if the camera is disabled.</summary>
     public void Render() => Painter.Current.Render(this);
@@ -62,10 +62,10 @@ public class Camera : Component
     /// <remarks>Both settings are restored afterwards.</remarks>
     public void Render(RenderTexture? target, float? aspectRatio = null)
     {
-        var previous = (Target, aspect);
-        (Target, aspect) = (target, aspectRatio ?? aspect);
+        var previous = (Target, _aspect);
+        (Target, _aspect) = (target, aspectRatio ?? _aspect);
         Render();
-        (Target, aspect) = previous;
+        (Target, _aspect) = previous;
     }
 
     public Rect PixelRect
@@ -78,7 +78,7 @@ public class Camera : Component
     }
 
     /// <summary>Width divided by height of the rendered image, unless another value was set.</summary>
-    public float Aspect { get => aspect ?? PixelRect.Width / Math.Max(1, PixelRect.Height); set => aspect = value; }
+    public float Aspect { get => _aspect ?? PixelRect.Width / Math.Max(1, PixelRect.Height); set => _aspect = value; }
 
     /// <summary>
     /// Returns the camera that hides the image of this camera at a screen position, or null if there is none.
@@ -86,8 +86,8 @@ public class Camera : Component
     public Camera? CoveringCameraAt(Vector2 position)
     {
         // A camera hides the image if it draws later, and clears the screen before it draws.
-        for (int i = all.Count - 1; i >= 0 && all[i] != this; i--)
-            if (all[i] is { Clear: ClearMode.Color, Target: null, TargetDisplay: 0 } other && other.PixelRect.Contains(position)) return other;
+        for (int i = s_all.Count - 1; i >= 0 && s_all[i] != this; i--)
+            if (s_all[i] is { Clear: ClearMode.Color, Target: null, TargetDisplay: 0 } other && other.PixelRect.Contains(position)) return other;
         return null;
     }
 
@@ -98,9 +98,9 @@ public class Camera : Component
     public bool IsLayerVisibleAt(Vector2 position, int layer)
     {
         // The layer is hidden if a later camera clears the screen there without drawing the same layer again.
-        for (int i = all.Count - 1; i >= 0 && all[i] != this; i--)
+        for (int i = s_all.Count - 1; i >= 0 && s_all[i] != this; i--)
         {
-            if (all[i] is not { Target: null, TargetDisplay: 0 } other || !other.PixelRect.Contains(position)) continue;
+            if (s_all[i] is not { Target: null, TargetDisplay: 0 } other || !other.PixelRect.Contains(position)) continue;
             if (other.CullingMask.Has(layer)) return true;
             if (other.Clear == ClearMode.Color) return false;
         }
@@ -110,7 +110,7 @@ public class Camera : Component
     /// <summary>Returns whether one camera draws over another.</summary>
     /// <remarks>Null stands for overlays, which are drawn over all cameras.</remarks>
     public static bool IsOver(Camera? camera, Camera? other) =>
-        camera is null || other is not null && (camera.Depth, camera.order).CompareTo((other.Depth, other.order)) > 0;
+        camera is null || other is not null && (camera.Depth, camera._order).CompareTo((other.Depth, other._order)) > 0;
 
     // ---- Conversions. The z of a screen point is its distance along the view direction ----
 
@@ -174,16 +174,16 @@ public class Camera : Component
 
     protected internal override void OnEnabled()
     {
-        if (order == 0) order = ++count;
+        if (_order == 0) _order = ++s_count;
         Insert();
     }
 
-    protected internal override void OnDisabled() => all.Remove(this);
+    protected internal override void OnDisabled() => s_all.Remove(this);
 
     private void Insert()
     {
-        int index = all.Count;
-        while (index > 0 && IsOver(all[index - 1], this)) index--;
-        all.Insert(index, this);
+        int index = s_all.Count;
+        while (index > 0 && IsOver(s_all[index - 1], this)) index--;
+        s_all.Insert(index, this);
     }
 }

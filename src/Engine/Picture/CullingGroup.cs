@@ -9,14 +9,14 @@ public record struct BoundingSphere(Vector3 Center, float Radius);
 /// </remarks>
 public sealed class CullingGroup : IDisposable
 {
-    private static readonly List<CullingGroup> groupsWithCamera = [];
+    private static readonly List<CullingGroup> s_groupsWithCamera = [];
 
-    private BoundingSphere[] spheres = [];
-    private float[] distances = [];
-    private int[] bands = [];
-    private Transform? reference;
+    private BoundingSphere[] _spheres = [];
+    private float[] _distances = [];
+    private int[] _bands = [];
+    private Transform? _reference;
 
-    static CullingGroup() => Statics.Resetting += groupsWithCamera.Clear;
+    static CullingGroup() => Statics.Resetting += s_groupsWithCamera.Clear;
 
     public bool Enabled { get; set; } = true;
 
@@ -27,8 +27,8 @@ public sealed class CullingGroup : IDisposable
         set
         {
             field = value;
-            groupsWithCamera.Remove(this);
-            if (value is not null) groupsWithCamera.Add(this);
+            s_groupsWithCamera.Remove(this);
+            if (value is not null) s_groupsWithCamera.Add(this);
         }
     }
 
@@ -42,7 +42,7 @@ public sealed class CullingGroup : IDisposable
     /// <summary>Sets the spheres. The array is not copied, so the caller can update them at any time.</summary>
     public void SetSpheres(BoundingSphere[] all, int count)
     {
-        spheres = all;
+        _spheres = all;
         Count = Math.Min(count, all.Length);
     }
 
@@ -50,15 +50,15 @@ public sealed class CullingGroup : IDisposable
 
     /// <summary>Divides the distances from the reference point into bands.</summary>
     /// <remarks>Each value is the distance at which a band ends, in ascending order.</remarks>
-    public void SetDistances(params float[] all) => distances = all;
+    public void SetDistances(params float[] all) => _distances = all;
 
-    public void SetReference(Transform transform) => reference = transform;
+    public void SetReference(Transform transform) => _reference = transform;
 
     public int BandOf(int sphere)
     {
-        float distance = Vector3.Distance(reference is { IsGone: false } ? reference.Position : Vector3.Zero, spheres[sphere].Center) - spheres[sphere].Radius;
+        float distance = Vector3.Distance(_reference is { IsGone: false } ? _reference.Position : Vector3.Zero, _spheres[sphere].Center) - _spheres[sphere].Radius;
         int band = 0;
-        while (band < distances.Length && distance > distances[band]) band++;
+        while (band < _distances.Length && distance > _distances[band]) band++;
         return band;
     }
 
@@ -77,29 +77,29 @@ public sealed class CullingGroup : IDisposable
 
     public void Dispose()
     {
-        groupsWithCamera.Remove(this);
-        (spheres, Count, Enabled) = ([], 0, false);
+        s_groupsWithCamera.Remove(this);
+        (_spheres, Count, Enabled) = ([], 0, false);
     }
 
     internal static void Step()
     {
-        for (int i = 0; i < groupsWithCamera.Count; i++) groupsWithCamera[i].RaiseBandChanges();
+        for (int i = 0; i < s_groupsWithCamera.Count; i++) s_groupsWithCamera[i].RaiseBandChanges();
     }
 
     private void RaiseBandChanges()
     {
         if (!Enabled || BandChanged is null) return;
-        if (bands.Length < Count)
+        if (_bands.Length < Count)
         {
-            int oldLength = bands.Length;
-            Array.Resize(ref bands, Count);
-            Array.Fill(bands, -1, oldLength, Count - oldLength);
+            int oldLength = _bands.Length;
+            Array.Resize(ref _bands, Count);
+            Array.Fill(_bands, -1, oldLength, Count - oldLength);
         }
         for (int i = 0; i < Count; i++)
         {
             int band = BandOf(i);
-            if (band == bands[i]) continue;
-            bands[i] = band;
+            if (band == _bands[i]) continue;
+            _bands[i] = band;
             Guard.Raise(BandChanged, i, band);
         }
     }

@@ -57,21 +57,21 @@ public sealed class KeepInSight : Component
     // The points of the target that are checked, as multiples of the radius. The columns are shifted in each frame, so
     // that a narrow post is found, too. No point is farther away than the radius, or a house beside the target would
     // fade.
-    private static readonly float[] columns = [-0.9f, -0.45f, 0, 0.45f, 0.9f];
-    private static readonly float[] rows = [-0.8f, 0, 0.8f];
-    private static readonly float[] shifts = [0, 0.2f, 0.1f, -0.1f];
+    private static readonly float[] s_columns = [-0.9f, -0.45f, 0, 0.45f, 0.9f];
+    private static readonly float[] s_rows = [-0.8f, 0, 0.8f];
+    private static readonly float[] s_shifts = [0, 0.2f, 0.1f, -0.1f];
 
-    private static readonly List<KeepInSight> all = [];
-    private static readonly List<MeshRenderer> found = [];
+    private static readonly List<KeepInSight> s_all = [];
+    private static readonly List<MeshRenderer> s_found = [];
 
-    private readonly Dictionary<Renderer, Occluder> occluders = [];
-    private readonly List<Occluder> fading = [];
+    private readonly Dictionary<Renderer, Occluder> _occluders = [];
+    private readonly List<Occluder> _fading = [];
     /// <summary>Center is that of the target when the object was touched.</summary>
-    private readonly Dictionary<Transform, (double EndTime, Vector3 Center)> touchedObjects = [];
-    private readonly Vector3[] points = new Vector3[columns.Length * rows.Length];
-    private Vector3 lastEye, lastCenter;
-    private Transform? lastTarget;
-    private int checks;
+    private readonly Dictionary<Transform, (double EndTime, Vector3 Center)> _touchedObjects = [];
+    private readonly Vector3[] _points = new Vector3[s_columns.Length * s_rows.Length];
+    private Vector3 _lastEye, _lastCenter;
+    private Transform? _lastTarget;
+    private int _checks;
 
     /// <summary>An object that hides the target, or has hidden it a moment ago.</summary>
     private sealed class Occluder(Transform root, bool keepsBase)
@@ -85,7 +85,7 @@ public sealed class KeepInSight : Component
 
     static KeepInSight()
     {
-        Statics.Resetting += all.Clear;
+        Statics.Resetting += s_all.Clear;
         Statics.Resetting += Seats.Clear;
     }
 
@@ -104,24 +104,24 @@ public sealed class KeepInSight : Component
     [Authored] public LayerMask Layers { get; set; } = LayerMask.All;
 
     /// <summary>Height in world space up to which buildings stay opaque.</summary>
-    public float BaseTop => lastCenter.Y - Center.Y + BaseHeight;
+    public float BaseTop => _lastCenter.Y - Center.Y + BaseHeight;
 
     private float ClearDistance => OtherTargets.Count > 0 ? MinCloseUpDistance : MinEyeDistance;
 
-    protected internal override void OnEnabled() => all.Add(this);
+    protected internal override void OnEnabled() => s_all.Add(this);
 
     protected internal override void OnDisabled()
     {
-        all.Remove(this);
-        occluders.Clear();
-        fading.Clear();
-        touchedObjects.Clear();
-        lastTarget = null;
+        s_all.Remove(this);
+        _occluders.Clear();
+        _fading.Clear();
+        _touchedObjects.Clear();
+        _lastTarget = null;
     }
 
     public OccluderVisibility VisibilityOf(Renderer renderer)
     {
-        if (occluders.Count == 0 || !occluders.TryGetValue(renderer, out var occluder)) return OccluderVisibility.Full;
+        if (_occluders.Count == 0 || !_occluders.TryGetValue(renderer, out var occluder)) return OccluderVisibility.Full;
         // The doors of a building fade entirely. They are no children of the building.
         bool keepsBase = occluder.KeepsBase && renderer.Transform.IsChildOf(occluder.Root);
         return new(1 - Ease.InOutSine.At(occluder.Strength), keepsBase);
@@ -140,11 +140,11 @@ public sealed class KeepInSight : Component
     /// <summary>Returns whether the object that a ray from the camera has hit is transparent at that point.</summary>
     public bool IsCutAwayAt(Hit hit)
     {
-        if (occluders.Count == 0) return false;
+        if (_occluders.Count == 0) return false;
         bool isCutAway = false;
-        hit.Collider.Object.AllInChildren(found);
-        foreach (var renderer in found) isCutAway |= IsCutAwayAt(renderer, hit.Point);
-        found.Clear();
+        hit.Collider.Object.AllInChildren(s_found);
+        foreach (var renderer in s_found) isCutAway |= IsCutAwayAt(renderer, hit.Point);
+        s_found.Clear();
         return isCutAway;
     }
 
@@ -153,8 +153,8 @@ public sealed class KeepInSight : Component
     /// </summary>
     public void KeepOpaque(Transform touched)
     {
-        touchedObjects[touched] = (Clock.Time + MinTouchSeconds, lastCenter);
-        foreach (var occluder in fading)
+        _touchedObjects[touched] = (Clock.Time + MinTouchSeconds, _lastCenter);
+        foreach (var occluder in _fading)
             if (occluder.Root.IsChildOf(touched)) occluder.SecondsToHold = 0;
     }
 
@@ -162,7 +162,7 @@ public sealed class KeepInSight : Component
     {
         foreach (var seat in Seats)
             if (part.IsChildOf(seat)) return true;
-        foreach (var touched in touchedObjects.Keys)
+        foreach (var touched in _touchedObjects.Keys)
             if (part.IsChildOf(touched)) return true;
         return false;
     }
@@ -173,7 +173,7 @@ public sealed class KeepInSight : Component
     /// <remarks>Called in each frame after the cameras have moved.</remarks>
     internal static void StepAll()
     {
-        for (int i = 0; i < all.Count; i++) all[i].Step();
+        for (int i = 0; i < s_all.Count; i++) s_all[i].Step();
     }
 
     private void Step()
@@ -183,28 +183,28 @@ public sealed class KeepInSight : Component
         if (target is not null)
         {
             Vector3 eye = Transform.VisualPosition, center = target.ToWorld(Center);
-            hasJumped = !ReferenceEquals(target, lastTarget)
-                || Vector3.Distance(eye, lastEye) > JumpDistance
-                || Vector3.Distance(center, lastCenter) > JumpDistance;
-            var walk = hasJumped || Clock.Delta <= 0 ? Vector3.Zero : (center - lastCenter) / Clock.Delta * WalkSeconds;
-            lastEye = eye;
-            lastCenter = center;
+            hasJumped = !ReferenceEquals(target, _lastTarget)
+                || Vector3.Distance(eye, _lastEye) > JumpDistance
+                || Vector3.Distance(center, _lastCenter) > JumpDistance;
+            var walk = hasJumped || Clock.Delta <= 0 ? Vector3.Zero : (center - _lastCenter) / Clock.Delta * WalkSeconds;
+            _lastEye = eye;
+            _lastCenter = center;
             if (hasJumped)
-                foreach (var occluder in fading) occluder.SecondsToHold = 0;
+                foreach (var occluder in _fading) occluder.SecondsToHold = 0;
             ForgetTouchedObjects(center);
             // If the camera or the target has jumped, run all checks in this frame. Otherwise run one check per frame,
             // alternately for the current position of the target and for the position that it is walking to.
-            for (int i = hasJumped ? shifts.Length * 2 : 1; i > 0; i--)
+            for (int i = hasJumped ? s_shifts.Length * 2 : 1; i > 0; i--)
             {
-                checks++;
-                float shift = shifts[checks / 2 % shifts.Length];
-                FindOccluders(target, center + (checks % 2 == 0 ? walk : Vector3.Zero), shift);
+                _checks++;
+                float shift = s_shifts[_checks / 2 % s_shifts.Length];
+                FindOccluders(target, center + (_checks % 2 == 0 ? walk : Vector3.Zero), shift);
                 foreach (var other in OtherTargets)
                     if (!other.IsGone) FindOccluders(other, other.ToWorld(Center), shift);
             }
         }
-        lastTarget = target;
-        for (int i = fading.Count - 1; i >= 0; i--) Fade(fading[i], hasJumped);
+        _lastTarget = target;
+        for (int i = _fading.Count - 1; i >= 0; i--) Fade(_fading[i], hasJumped);
     }
 
     private void Fade(Occluder occluder, bool hasJumped)
@@ -214,20 +214,20 @@ public sealed class KeepInSight : Component
         float change = hasJumped ? 1 : Clock.Delta / (isHiding ? FadeOutSeconds : FadeInSeconds);
         occluder.Strength = Math.Clamp(occluder.Strength + (isHiding ? change : -change), 0, 1);
         if (occluder.Strength > 0 && !occluder.Root.IsGone) return;
-        fading.Remove(occluder);
-        foreach (var renderer in occluder.Renderers) occluders.Remove(renderer);
+        _fading.Remove(occluder);
+        foreach (var renderer in occluder.Renderers) _occluders.Remove(renderer);
     }
 
     // ---- Search ----
 
     private void FindOccluders(Transform target, Vector3 center, float shift)
     {
-        var sightline = center - lastEye;
+        var sightline = center - _lastEye;
         var right = Vector3.Cross(Vector3.UnitY, sightline).Normalized() * Radius;
-        for (int i = 0; i < points.Length; i++)
+        for (int i = 0; i < _points.Length; i++)
         {
-            float column = Math.Min(columns[i % columns.Length] + shift, 1);
-            points[i] = center + right * column + new Vector3(0, rows[i / columns.Length] * Radius, 0);
+            float column = Math.Min(s_columns[i % s_columns.Length] + shift, 1);
+            _points[i] = center + right * column + new Vector3(0, s_rows[i / s_columns.Length] * Radius, 0);
         }
         // Objects beyond this fraction of the way from the camera to the target don't hide it.
         float maxFraction = 1 - MinTargetDistance / sightline.Length();
@@ -235,11 +235,11 @@ public sealed class KeepInSight : Component
         {
             if (!Layers.Has(renderer.Object.Layer) || renderer is not MeshRenderer part) continue;
             var bounds = part.WorldBounds;
-            if (bounds.Max.Y < lastCenter.Y + MinTopOffset) continue;
+            if (bounds.Max.Y < _lastCenter.Y + MinTopOffset) continue;
             if (!IsNearSightline(bounds, sightline, maxFraction) || MeasureSize(part) < MinSize) continue;
             if (part.SharedMaterial is not { IsTransparent: false }) continue;
             if (BelongsToTarget(part.Transform) || IsKeptOpaque(part.Transform)) continue;
-            if (!occluders.TryGetValue(part, out var known))
+            if (!_occluders.TryGetValue(part, out var known))
             {
                 if (HidesTarget(part, maxFraction)) AddOccluder(part, target);
             }
@@ -261,10 +261,10 @@ public sealed class KeepInSight : Component
     /// <summary>Forgets the objects that no longer have to stay opaque.</summary>
     private void ForgetTouchedObjects(Vector3 center)
     {
-        foreach (var (touched, (endTime, centerAtTouch)) in touchedObjects)
+        foreach (var (touched, (endTime, centerAtTouch)) in _touchedObjects)
         {
             bool isOver = Clock.Time >= endTime && Vector3.Distance(center, centerAtTouch) > MaxTouchDistance;
-            if (touched.IsGone || isOver) touchedObjects.Remove(touched);
+            if (touched.IsGone || isOver) _touchedObjects.Remove(touched);
         }
     }
 
@@ -274,10 +274,10 @@ public sealed class KeepInSight : Component
     /// </summary>
     private bool IsNearSightline(in Box bounds, Vector3 sightline, float maxFraction)
     {
-        if (Vector3.DistanceSquared(bounds.ClosestPoint(lastEye), lastEye) < ClearDistance * ClearDistance) return true;
+        if (Vector3.DistanceSquared(bounds.ClosestPoint(_lastEye), _lastEye) < ClearDistance * ClearDistance) return true;
         var half = bounds.Size / 2 + new Vector3(Radius);
-        var a = (bounds.Center - half - lastEye) / sightline;
-        var b = (bounds.Center + half - lastEye) / sightline;
+        var a = (bounds.Center - half - _lastEye) / sightline;
+        var b = (bounds.Center + half - _lastEye) / sightline;
         Vector3 first = Vector3.Min(a, b), last = Vector3.Max(a, b);
         float from = Math.Max(first.X, Math.Max(first.Y, first.Z));
         float to = Math.Min(last.X, Math.Min(last.Y, last.Z));
@@ -290,11 +290,11 @@ public sealed class KeepInSight : Component
         if (MeshShape.Of(mesh) is not { IsReady: true, Triangles: var triangles }) return false;
         // All of this is in the local space of the mesh.
         var toLocal = renderer.Transform.WorldToLocal;
-        var eye = Vector3.Transform(lastEye, toLocal);
+        var eye = Vector3.Transform(_lastEye, toLocal);
         float clearDistance = ClearDistance / Math.Abs(renderer.Transform.WorldScale.X);
         if (triangles.Distance(eye, clearDistance) < clearDistance) return true;
         int hidden = 0;
-        foreach (var point in points)
+        foreach (var point in _points)
         {
             var direction = Vector3.Transform(point, toLocal) - eye;
             bool isHidden = triangles.Intersects(eye, direction, out float fraction, out _) && fraction < maxFraction;
@@ -308,14 +308,14 @@ public sealed class KeepInSight : Component
     {
         if (IsCharacter(renderer)) return;
         var root = FindRoot(renderer.Transform, target);
-        root.Object.AllInChildren(found);
-        bool isBuilding = IsBuilding(root, found, out var bounds, out bool isTower);
+        root.Object.AllInChildren(s_found);
+        bool isBuilding = IsBuilding(root, s_found, out var bounds, out bool isTower);
         if (isBuilding) AddDoors(root, bounds, target);
         var occluder = new Occluder(root, isBuilding && !isTower) { SecondsToHold = HoldSeconds };
-        foreach (var part in found)
-            if (occluders.TryAdd(part, occluder)) occluder.Renderers.Add(part);
-        found.Clear();
-        fading.Add(occluder);
+        foreach (var part in s_found)
+            if (_occluders.TryAdd(part, occluder)) occluder.Renderers.Add(part);
+        s_found.Clear();
+        _fading.Add(occluder);
     }
 
     /// <summary>Returns whether an object is part of a target, or carried by one. Such objects stay visible.</summary>
@@ -382,7 +382,7 @@ public sealed class KeepInSight : Component
     }
 
     /// <summary>
-    /// Adds the doors of a building, and other separate objects in its walls, to <see cref="found"/>.
+    /// Adds the doors of a building, and other separate objects in its walls, to <see cref="s_found"/>.
     /// </summary>
     private void AddDoors(Transform building, in Box bounds, Transform target)
     {
@@ -392,7 +392,7 @@ public sealed class KeepInSight : Component
             if (part.Transform.IsChildOf(building) || part.Transform.IsChildOf(target)) continue;
             var position = building.ToLocal(FindRoot(part.Transform, target).Position);
             var depth = bounds.Size / 2 - Vector3.Abs(position - bounds.Center);
-            if (Math.Min(depth.X, depth.Z) is > MinDoorDepth and < MaxDoorDepth && !IsCharacter(part)) found.Add(part);
+            if (Math.Min(depth.X, depth.Z) is > MinDoorDepth and < MaxDoorDepth && !IsCharacter(part)) s_found.Add(part);
         }
     }
 }

@@ -8,18 +8,18 @@ namespace Engine;
 /// </remarks>
 public sealed class Light : Component
 {
-    private static readonly List<Light> all = [];
+    private static readonly List<Light> s_all = [];
 
-    static Light() => Statics.Resetting += all.Clear;
+    static Light() => Statics.Resetting += s_all.Clear;
 
     /// <summary>Contains a light only while it is enabled.</summary>
-    public static IReadOnlyList<Light> All => all;
+    public static IReadOnlyList<Light> All => s_all;
 
     [Authored] public Color Color { get; set; } = Color.White;
     [Authored] public float Intensity { get; set; } = 1;
     /// <summary>Distance at which the light has faded completely, in metres.</summary>
     [Authored] public float Range { get; set; } = 10;
 
-    protected internal override void OnEnabled() => all.Add(this);
-    protected internal override void OnDisabled() => all.Remove(this);
+    protected internal override void OnEnabled() => s_all.Add(this);
+    protected internal override void OnDisabled() => s_all.Remove(this);
 }

@@ -17,44 +17,44 @@ public class Material : Asset
         public Texture? Texture;
     }
 
-    private static readonly int mainTexture = PropertyId("_MainTex"), color = PropertyId("_Color");
+    private static readonly int s_mainTexture = PropertyId("_MainTex"), s_color = PropertyId("_Color");
 
     /// <summary>Default material of models whose colours are stored in their meshes.</summary>
     public static readonly Material Toy = new() { Name = "Toy" };
 
-    private Shader shader;
-    private Value[] values;
+    private Shader _shader;
+    private Value[] _values;
     /// <summary>Values that were set for earlier shaders.</summary>
     /// <remarks>They are used again if a later shader has the same property.</remarks>
-    private Dictionary<int, Value>? previousValues;
-    private SortedSet<string>? keywords;
-    private int? queue;
+    private Dictionary<int, Value>? _previousValues;
+    private SortedSet<string>? _keywords;
+    private int? _queue;
 
     public Material() : this(Shader.Toy) { }
 
     public Material(Shader shader)
     {
-        this.shader = shader;
-        values = DefaultValues(shader);
+        _shader = shader;
+        _values = DefaultValues(shader);
     }
 
     public Shader Shader
     {
-        get => shader;
+        get => _shader;
         set
         {
-            if (ReferenceEquals(shader, value)) return;
-            previousValues ??= [];
-            for (int i = 0; i < values.Length; i++) previousValues[shader.Properties[i].Id] = values[i];
-            values = DefaultValues(value);
+            if (ReferenceEquals(_shader, value)) return;
+            _previousValues ??= [];
+            for (int i = 0; i < _values.Length; i++) _previousValues[_shader.Properties[i].Id] = _values[i];
+            _values = DefaultValues(value);
             // Blend factors are not kept, because the new shader determines whether the material is transparent.
-            for (int i = 0; i < values.Length; i++)
+            for (int i = 0; i < _values.Length; i++)
             {
                 var property = value.Properties[i];
                 if (property.Name.EndsWith("Blend", StringComparison.Ordinal)) continue;
-                if (previousValues.TryGetValue(property.Id, out var kept)) values[i] = kept;
+                if (_previousValues.TryGetValue(property.Id, out var kept)) _values[i] = kept;
             }
-            shader = value;
+            _shader = value;
             Version++;
         }
     }
@@ -64,18 +64,18 @@ public class Material : Asset
 
     /// <summary>The place in the drawing order: materials with lower values are drawn first.</summary>
     /// <remarks>Opaque ones usually have 2000, transparent ones 3000.</remarks>
-    public int Queue { get => queue ?? shader.Queue; set { queue = value; Version++; } }
+    public int Queue { get => _queue ?? _shader.Queue; set { _queue = value; Version++; } }
     /// <summary>"Opaque" or "Transparent". Has no effect on how the material is drawn.</summary>
     public string RenderTypeTag { get; set { field = value; Version++; } } = "";
 
     /// <summary>True if the background shows through the material.</summary>
     /// <remarks>Transparent materials are drawn after all others, the farthest first.</remarks>
-    public bool IsTransparent => Queue > 2500 || values[3].Number.X != 0;       // "_DestinationBlend"
+    public bool IsTransparent => Queue > 2500 || _values[3].Number.X != 0;      // "_DestinationBlend"
 
-    public Color Color { get => Get<Color>(color); set => Set(color, value); }
-    public Texture? MainTexture { get => Get<Texture>(mainTexture); set => Set(mainTexture, value); }
+    public Color Color { get => Get<Color>(s_color); set => Set(s_color, value); }
+    public Texture? MainTexture { get => Get<Texture>(s_mainTexture); set => Set(s_mainTexture, value); }
 
-    internal Value[] Values => values;
+    internal Value[] Values => _values;
     /// <summary>The enabled keywords, separated by spaces. Each is a #define in the shader's source code.</summary>
     internal string Keywords { get; private set; } = "";
 
@@ -83,7 +83,7 @@ public class Material : Asset
 
     [Authored] private string shaderName
     {
-        get => shader.Name;
+        get => _shader.Name;
         set => Shader = Shader.Find(value) ?? throw new FormatException($"there is no shader \"{value}\"");
     }
 
@@ -113,7 +113,7 @@ public class Material : Asset
     public static int PropertyId(string name) => PropertyNames.GetId(name);
 
     public bool Has(string property) => Has(PropertyId(property));
-    public bool Has(int propertyId) => shader.IndexOf(propertyId) >= 0;
+    public bool Has(int propertyId) => _shader.IndexOf(propertyId) >= 0;
 
     public void Set(string property, float value) => Set(PropertyId(property), value);
     public void Set(string property, Color value) => Set(PropertyId(property), value);
@@ -124,17 +124,17 @@ public class Material : Asset
 
     public void Set(int propertyId, Vector4 value)
     {
-        int index = shader.IndexOf(propertyId);
-        if (index < 0 || values[index].Number == value) return;
-        values[index].Number = value;
+        int index = _shader.IndexOf(propertyId);
+        if (index < 0 || _values[index].Number == value) return;
+        _values[index].Number = value;
         Version++;
     }
 
     public void Set(int propertyId, Texture? value)
     {
-        int index = shader.IndexOf(propertyId);
-        if (index < 0 || ReferenceEquals(values[index].Texture, value)) return;
-        values[index].Texture = value;
+        int index = _shader.IndexOf(propertyId);
+        if (index < 0 || ReferenceEquals(_values[index].Texture, value)) return;
+        _values[index].Texture = value;
         Version++;
     }
 
@@ -143,8 +143,8 @@ public class Material : Asset
     public T? Get<T>(string property) => Get<T>(PropertyId(property));
     public T? Get<T>(int propertyId)
     {
-        int index = shader.IndexOf(propertyId);
-        return index >= 0 ? Read<T>(values[index]) : default;
+        int index = _shader.IndexOf(propertyId);
+        return index >= 0 ? Read<T>(_values[index]) : default;
     }
 
     public (Vector2 Scale, Vector2 Offset) GetTiling(string property)
@@ -159,8 +159,8 @@ public class Material : Asset
 
     public void SetKeyword(string keyword, bool on)
     {
-        if (!(on ? (keywords ??= []).Add(keyword) : keywords?.Remove(keyword) ?? false)) return;
-        Keywords = string.Join(' ', keywords);
+        if (!(on ? (_keywords ??= []).Add(keyword) : _keywords?.Remove(keyword) ?? false)) return;
+        Keywords = string.Join(' ', _keywords);
         Version++;
     }
 
@@ -178,10 +178,10 @@ public class Material : Asset
 
     protected internal override Asset MakeCopy()
     {
-        var copy = new Material(shader) { Name = Name, queue = queue, RenderTypeTag = RenderTypeTag };
-        values.CopyTo(copy.values, 0);
-        if (previousValues is not null) copy.previousValues = new(previousValues);
-        if (keywords is not null) (copy.keywords, copy.Keywords) = ([.. keywords], Keywords);
+        var copy = new Material(_shader) { Name = Name, _queue = _queue, RenderTypeTag = RenderTypeTag };
+        _values.CopyTo(copy._values, 0);
+        if (_previousValues is not null) copy._previousValues = new(_previousValues);
+        if (_keywords is not null) (copy._keywords, copy.Keywords) = ([.. _keywords], Keywords);
         return copy;
     }
 
@@ -194,7 +194,7 @@ public class Material : Asset
 
     private Dictionary<string, T> ValuesOf<T>(PropertyKind kind)
     {
-        var set = shader.Properties.Where(property => property.Kind == kind && Get<T>(property.Id) is not null);
+        var set = _shader.Properties.Where(property => property.Kind == kind && Get<T>(property.Id) is not null);
         return set.ToDictionary(static property => property.Name, property => Get<T>(property.Id)!);
     }
 
@@ -202,16 +202,16 @@ public class Material : Asset
     {
         foreach (var (property, value) in newValues)
             if (Has(property)) set(property, value);
-            else throw new FormatException($"the shader \"{shader.Name}\" has no property \"{property}\"");
+            else throw new FormatException($"the shader \"{_shader.Name}\" has no property \"{property}\"");
     }
 }
 
 /// <summary>Property values for a single renderer, which override those of its materials.</summary>
 public sealed class PropertyBlock
 {
-    private readonly List<(int Id, Material.Value Value)> values = [];
+    private readonly List<(int Id, Material.Value Value)> _values = [];
 
-    public bool IsEmpty => values.Count == 0;
+    public bool IsEmpty => _values.Count == 0;
 
     public void Set(string property, float value) => Set(property, new Vector4(value, 0, 0, 0));
     public void Set(string property, Color value) => Set(property, value.AsVector);
@@ -225,14 +225,14 @@ public sealed class PropertyBlock
     public T? Get<T>(string property) =>
         Find(Material.PropertyId(property), out var value) ? Material.Read<T>(value) : default;
 
-    public void Clear() => values.Clear();
+    public void Clear() => _values.Clear();
 
     internal bool Find(int propertyId, out Material.Value value)
     {
-        for (int i = 0; i < values.Count; i++)
-            if (values[i].Id == propertyId)
+        for (int i = 0; i < _values.Count; i++)
+            if (_values[i].Id == propertyId)
             {
-                value = values[i].Value;
+                value = _values[i].Value;
                 return true;
             }
         value = default;
@@ -241,25 +241,25 @@ public sealed class PropertyBlock
 
     internal void CopyFrom(PropertyBlock? from)
     {
-        values.Clear();
-        if (from is not null) values.AddRange(from.values);
+        _values.Clear();
+        if (from is not null) _values.AddRange(from._values);
     }
 
     private void Set(int propertyId, Material.Value value)
     {
-        int index = values.FindIndex(other => other.Id == propertyId);
-        if (index < 0) values.Add((propertyId, value));
-        else values[index] = (propertyId, value);
+        int index = _values.FindIndex(other => other.Id == propertyId);
+        if (index < 0) _values.Add((propertyId, value));
+        else _values[index] = (propertyId, value);
     }
 }
 
 internal static class PropertyNames
 {
-    private static readonly Dictionary<string, int> numbers = [];
+    private static readonly Dictionary<string, int> s_numbers = [];
 
     public static int GetId(string name)
     {
-        if (!numbers.TryGetValue(name, out int number)) numbers[name] = number = numbers.Count;
+        if (!s_numbers.TryGetValue(name, out int number)) s_numbers[name] = number = s_numbers.Count;
         return number;
     }
 }

@@ -9,7 +9,7 @@ namespace Engine;
 /// </remarks>
 public class Mesh : Asset
 {
-    private Box? bounds;
+    private Box? _bounds;
 
     public Vector3[] Vertices { get; set { field = value; Apply(); } } = [];
     public Vector3[] Normals { get; set { field = value; Apply(); } } = [];
@@ -44,12 +44,12 @@ public class Mesh : Asset
 
     public int VertexCount => Vertices.Length;
     public int Version { get; private set; }
-    public Box Bounds { get => bounds ??= ComputeBounds(); set => bounds = value; }
+    public Box Bounds { get => _bounds ??= ComputeBounds(); set => _bounds = value; }
 
     public void Apply()
     {
         Version++;
-        bounds = null;
+        _bounds = null;
     }
 
     public void Clear()

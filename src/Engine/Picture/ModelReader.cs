@@ -194,7 +194,7 @@ internal static class ModelReader
 
     private static Vector3 Mirrored(Vector3 v) => new(-v.X, v.Y, v.Z);
     private static Quaternion Mirrored(Quaternion q) => new(q.X, -q.Y, -q.Z, q.W);
-    private static readonly Matrix4x4 mirror = Matrix4x4.CreateScale(-1, 1, 1);
+    private static readonly Matrix4x4 s_mirror = Matrix4x4.CreateScale(-1, 1, 1);
 
     private static Mesh[] ReadMeshes(MeshPrimitive[] parts, Skin? skin)
     {
@@ -255,7 +255,7 @@ internal static class ModelReader
         for (int i = 0; i < mesh.Bones.Length; i++)
         {
             var (joint, inverseBindMatrix) = skin.GetJoint(i);
-            mesh.Bones[i] = new Bone(joint.Name, mirror * inverseBindMatrix * mirror);
+            mesh.Bones[i] = new Bone(joint.Name, s_mirror * inverseBindMatrix * s_mirror);
         }
         var result = CreateSubmesh(mesh, mesh.Triangles);
         // The tool "art/outlines" adds two simplified versions of a character to its file. If they are missing, the

@@ -14,17 +14,17 @@ public sealed class PostProfile : SettingsAsset
 /// </summary>
 public sealed class PostVolume : Component
 {
-    private static readonly List<PostVolume> all = [];
+    private static readonly List<PostVolume> s_all = [];
 
-    static PostVolume() => Statics.Resetting += all.Clear;
+    static PostVolume() => Statics.Resetting += s_all.Clear;
 
     [Authored] public PostProfile? Profile { get; set; }
     [Authored] public bool IsGlobal { get; set; } = true;
     [Authored] public float Radius { get; set; } = 10;
     [Authored] public float Priority { get; set; }
 
-    protected internal override void OnEnabled() => all.Add(this);
-    protected internal override void OnDisabled() => all.Remove(this);
+    protected internal override void OnEnabled() => s_all.Add(this);
+    protected internal override void OnDisabled() => s_all.Remove(this);
 
     /// <summary>
     /// Returns the settings of the volume that affects a camera, or null if none does and the default settings apply.
@@ -32,9 +32,9 @@ public sealed class PostVolume : Component
     /// </summary>
     internal static PostProfile? For(Camera camera)
     {
-        if (all.Count == 0 || camera.Get<PostLayer>() is not { IsActiveAndEnabled: true } layer) return null;
+        if (s_all.Count == 0 || camera.Get<PostLayer>() is not { IsActiveAndEnabled: true } layer) return null;
         PostVolume? best = null;
-        foreach (var volume in all)
+        foreach (var volume in s_all)
         {
             if (volume.Profile is not { IsGone: false } || !layer.VolumeLayers.Has(volume.Object.Layer) || best?.Priority > volume.Priority) continue;
             if (volume.IsGlobal || Vector3.Distance(volume.Transform.Position, (layer.Trigger ?? camera.Transform).Position) < volume.Radius) best = volume;

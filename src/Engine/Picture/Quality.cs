@@ -12,7 +12,7 @@ public enum ShadowmaskMode { Baked, BakedAndDistant }
 /// </remarks>
 public static class Quality
 {
-    private static bool isChosen;
+    private static bool s_isChosen;
 
     static Quality()
     {
@@ -38,7 +38,7 @@ public static class Quality
 
     /// <summary>Sets the quality level of the graphics from the next frame on.</summary>
     /// <remarks>Later calls of <see cref="Suggest"/> don't change it.</remarks>
-    public static void Set(int level) => (Level, isChosen) = (Math.Clamp(level, 0, Names.Count - 1), true);
+    public static void Set(int level) => (Level, s_isChosen) = (Math.Clamp(level, 0, Names.Count - 1), true);
 
     /// <summary>
     /// Sets the quality level of the graphics to one that suits the machine, unless <see cref="Set"/> was called
@@ -46,7 +46,7 @@ public static class Quality
     /// </summary>
     public static void Suggest(int level)
     {
-        if (!isChosen) Level = Math.Clamp(level, 0, Names.Count - 1);
+        if (!s_isChosen) Level = Math.Clamp(level, 0, Names.Count - 1);
     }
 
     // ---- Individual settings ----
@@ -64,7 +64,7 @@ public static class Quality
 
     private static void Reset()
     {
-        (Level, isChosen) = (2, false);
+        (Level, s_isChosen) = (2, false);
         (PixelLightCount, ShadowCascades, ShadowDistance, ShadowNearPlaneOffset) = (4, 1, 40, 3);
         (ShadowCascade2Split, ShadowCascade4Split) = (1 / 3f, new(0.067f, 0.2f, 0.467f));
         (ShadowmaskMode, ShadowProjection, ShadowResolution, Shadows) = (ShadowmaskMode.BakedAndDistant, ShadowProjection.Stable, ShadowResolution.High, ShadowMode.All);

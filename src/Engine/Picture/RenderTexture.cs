@@ -4,11 +4,11 @@ namespace Engine;
 /// <remarks>The rendered pixels stay in GPU memory until <see cref="Painter.Read"/> copies them.</remarks>
 public sealed class RenderTexture : Texture
 {
-    private static readonly List<RenderTexture> pool = [];
+    private static readonly List<RenderTexture> s_pool = [];
 
     static RenderTexture() => Statics.Resetting += static () =>
     {
-        pool.Clear();
+        s_pool.Clear();
         Active = null;
     };
 
@@ -28,12 +28,12 @@ public sealed class RenderTexture : Texture
     /// <remarks>Pass it to <see cref="Return"/> after use, so that it can be reused.</remarks>
     public static RenderTexture Rent(int width, int height, int depth = 0, TextureFormat format = TextureFormat.Default)
     {
-        for (int i = pool.Count - 1; i >= 0; i--)
+        for (int i = s_pool.Count - 1; i >= 0; i--)
         {
-            var texture = pool[i];
+            var texture = s_pool[i];
             if ((texture.Width, texture.Height, texture.Depth, texture.Format) != (width, height, depth, format))
                 continue;
-            pool.RemoveAt(i);
+            s_pool.RemoveAt(i);
             return texture;
         }
         return new RenderTexture(width, height, depth, format);
@@ -41,7 +41,7 @@ public sealed class RenderTexture : Texture
 
     public static void Return(RenderTexture? texture)
     {
-        if (texture is { IsGone: false } && !pool.Contains(texture)) pool.Add(texture);
+        if (texture is { IsGone: false } && !s_pool.Contains(texture)) s_pool.Add(texture);
     }
 
     /// <summary>Frees the GPU memory.</summary>

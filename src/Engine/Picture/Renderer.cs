@@ -13,21 +13,21 @@ public abstract class Renderer : Component
     // Seconds without a change, after which a renderer is at rest.
     private const double RestDelay = 1;
 
-    private static readonly List<Renderer> all = [];
+    private static readonly List<Renderer> s_all = [];
 
-    private bool isStatic;
-    private double restTime;
-    private Material[]? ownMaterials;
-    private PropertyBlock? block;
-    private (int TransformVersion, int MeshId, int MeshVersion) boundsKey;
-    private Box bounds;
-    private int listIndex;
+    private bool _isStatic;
+    private double _restTime;
+    private Material[]? _ownMaterials;
+    private PropertyBlock? _block;
+    private (int TransformVersion, int MeshId, int MeshVersion) _boundsKey;
+    private Box _bounds;
+    private int _listIndex;
 
-    static Renderer() => Statics.Resetting += all.Clear;
+    static Renderer() => Statics.Resetting += s_all.Clear;
 
     /// <summary>All enabled renderers, in no particular order.</summary>
-    public static IReadOnlyList<Renderer> All => all;
-    internal static List<Renderer> List => all;
+    public static IReadOnlyList<Renderer> All => s_all;
+    internal static List<Renderer> List => s_all;
 
     [Authored] public int SortingLayer { get; set; }
     [Authored] public int SortingOrder { get; set; }
@@ -59,13 +59,13 @@ public abstract class Renderer : Component
 
     /// <summary>True if the object or one of its parents is marked as static.</summary>
     /// <remarks>Its shadow is then kept, and only drawn again after a change.</remarks>
-    internal virtual bool HasStaticShadow => isStatic;
+    internal virtual bool HasStaticShadow => _isStatic;
 
     /// <summary>
     /// True if nothing has changed for a while. Read <see cref="WorldBounds"/> first, because a movement of the object
     /// is only detected when that property is read.
     /// </summary>
-    private protected bool IsAtRest => Clock.Time >= restTime;
+    private protected bool IsAtRest => Clock.Time >= _restTime;
 
     /// <summary>Bounds in world space. They have no size while the renderer is disabled.</summary>
     public virtual Box WorldBounds
@@ -75,10 +75,10 @@ public abstract class Renderer : Component
             if (!IsActiveAndEnabled || DrawnMesh is not { } mesh) return new(Transform.VisualPosition, Vector3.Zero);
             if (IsInWorldSpace) return mesh.Bounds;
             var key = (Transform.Version, mesh.Id, mesh.Version);
-            if (key == boundsKey) return bounds;
-            boundsKey = key;
+            if (key == _boundsKey) return _bounds;
+            _boundsKey = key;
             MarkChanged();
-            return bounds = mesh.Bounds.Transformed(Transform.LocalToWorld);
+            return _bounds = mesh.Bounds.Transformed(Transform.LocalToWorld);
         }
     }
 
@@ -110,7 +110,7 @@ public abstract class Renderer : Component
         get;
         set
         {
-            (field, ownMaterials) = (value, null);
+            (field, _ownMaterials) = (value, null);
             MarkChanged();
         }
     } = [];
@@ -125,15 +125,15 @@ public abstract class Renderer : Component
     {
         get
         {
-            if (ownMaterials is not null) return ownMaterials;
+            if (_ownMaterials is not null) return _ownMaterials;
             var copies = Array.ConvertAll(SharedMaterials, static material => IsMissing(material) ? material : material.Copy());
             SharedMaterials = copies;
-            return ownMaterials = copies;
+            return _ownMaterials = copies;
         }
         set
         {
             SharedMaterials = value;
-            ownMaterials = value;
+            _ownMaterials = value;
         }
     }
     public Material? Material
@@ -145,7 +145,7 @@ public abstract class Renderer : Component
     public PropertyBlock GetBlock()
     {
         var copy = new PropertyBlock();
-        copy.CopyFrom(block);
+        copy.CopyFrom(_block);
         return copy;
     }
 
@@ -153,11 +153,11 @@ public abstract class Renderer : Component
     /// <remarks>Null or an empty block removes them.</remarks>
     public void SetBlock(PropertyBlock? values)
     {
-        if (values is null or { IsEmpty: true }) block = null;
-        else (block ??= new()).CopyFrom(values);
+        if (values is null or { IsEmpty: true }) _block = null;
+        else (_block ??= new()).CopyFrom(values);
     }
 
-    internal PropertyBlock? Block => block;
+    internal PropertyBlock? Block => _block;
 
     private Material[] WithFirst(Material? first) =>
         first is null ? [] : [first, .. SharedMaterials.AsSpan(Math.Min(1, SharedMaterials.Length))];
@@ -166,51 +166,51 @@ public abstract class Renderer : Component
 
     protected internal override void OnEnabled()
     {
-        listIndex = all.Count;
-        all.Add(this);
+        _listIndex = s_all.Count;
+        s_all.Add(this);
         MarkChanged();
-        isStatic = false;
-        for (var t = Transform; t is not null && !isStatic; t = t.Parent) isStatic = t.Object.IsStatic;
+        _isStatic = false;
+        for (var t = Transform; t is not null && !_isStatic; t = t.Parent) _isStatic = t.Object.IsStatic;
     }
 
-    private void MarkChanged() => restTime = Clock.Time + RestDelay;
+    private void MarkChanged() => _restTime = Clock.Time + RestDelay;
 
     protected internal override void OnDisabled()
     {
-        if (listIndex >= all.Count || all[listIndex] != this) return;
-        var last = all[^1];
-        all[listIndex] = last;
-        last.listIndex = listIndex;
-        all.RemoveAt(all.Count - 1);
+        if (_listIndex >= s_all.Count || s_all[_listIndex] != this) return;
+        var last = s_all[^1];
+        s_all[_listIndex] = last;
+        last._listIndex = _listIndex;
+        s_all.RemoveAt(s_all.Count - 1);
     }
 }
 
 /// <summary>Contains the mesh for the <see cref="MeshRenderer"/> on the same object.</summary>
 public sealed class MeshFilter : Component
 {
-    private Mesh? ownMesh;
+    private Mesh? _ownMesh;
 
     /// <summary>The mesh, which can be shared with other objects: changing it affects all of them.</summary>
-    [Authored] public Mesh? SharedMesh { get; set { field = value; ownMesh = null; } }
+    [Authored] public Mesh? SharedMesh { get; set { field = value; _ownMesh = null; } }
 
     /// <summary>The object's own mesh. It is copied from the shared one on first access.</summary>
     public Mesh? Mesh
     {
-        get => ownMesh ??= SharedMesh is { IsGone: false } shared ? SharedMesh = (Mesh)shared.MakeCopy() : null;
+        get => _ownMesh ??= SharedMesh is { IsGone: false } shared ? SharedMesh = (Mesh)shared.MakeCopy() : null;
         set
         {
             SharedMesh = value;
-            ownMesh = value;
+            _ownMesh = value;
         }
     }
 }
 
 public class MeshRenderer : Renderer
 {
-    private MeshFilter? filter;
+    private MeshFilter? _filter;
 
     public override Mesh? DrawnMesh =>
-        (filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
+        (_filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
 
     /// <summary>
     /// Also true for objects that are not marked as static, but haven't moved for a while. That applies to most props,

@@ -6,11 +6,11 @@ namespace Engine;
 /// </remarks>
 public sealed class SceneLighting : Component
 {
-    private static readonly List<SceneLighting> all = [];
+    private static readonly List<SceneLighting> s_all = [];
 
-    static SceneLighting() => Statics.Resetting += all.Clear;
+    static SceneLighting() => Statics.Resetting += s_all.Clear;
 
-    public static SceneLighting? Current => all.Count > 0 ? all[^1] : null;
+    public static SceneLighting? Current => s_all.Count > 0 ? s_all[^1] : null;
 
     [Authored] public Color Sun { get; set; } = new Color32(0xFF, 0xF0, 0xD2, 255);
     /// <summary>Ambient light from above, usually cool.</summary>
@@ -32,6 +32,6 @@ public sealed class SceneLighting : Component
     /// </summary>
     [Authored] public float Miniature { get; set; } = 1;
 
-    protected internal override void OnEnabled() => all.Add(this);
-    protected internal override void OnDisabled() => all.Remove(this);
+    protected internal override void OnEnabled() => s_all.Add(this);
+    protected internal override void OnDisabled() => s_all.Remove(this);
 }

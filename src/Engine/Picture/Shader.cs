@@ -20,7 +20,7 @@ public readonly record struct ShaderProperty(string Name, int Id, PropertyKind K
 /// <remarks>The desktop host contains the GPU code.</remarks>
 public sealed class Shader : Asset
 {
-    private static readonly Dictionary<string, Shader> byName = [];
+    private static readonly Dictionary<string, Shader> s_byName = [];
 
     public ShaderProperty[] Properties { get; }
     public int Queue { get; }
@@ -28,7 +28,7 @@ public sealed class Shader : Asset
     private Shader(string name, int queue, ShaderProperty[] properties) =>
         (Name, Queue, Properties) = (name, queue, properties);
 
-    public static Shader? Find(string name) => byName.GetValueOrDefault(name);
+    public static Shader? Find(string name) => s_byName.GetValueOrDefault(name);
 
     /// <summary>
     /// Returns the index at which materials store the value of a property, or -1 if the shader does not have the
@@ -51,7 +51,7 @@ public sealed class Shader : Asset
     // alpha.
     private static Shader Define(
         string name, int queue, float source, float destination, params ReadOnlySpan<ShaderProperty> more) =>
-        byName[name] = new Shader(name, queue,
+        s_byName[name] = new Shader(name, queue,
         [
             new("_MainTex"),
             new("_Color", Color.White),
@@ -62,7 +62,7 @@ public sealed class Shader : Asset
 
     // Only what is between these heights (in world space) is drawn. In the "Clip Width" shaders, they are x positions
     // instead.
-    private static readonly ShaderProperty top = new("_PositionTop", 1e9f), bottom = new("_PositionBottom", -1e9f);
+    private static readonly ShaderProperty s_top = new("_PositionTop", 1e9f), s_bottom = new("_PositionBottom", -1e9f);
 
     /// <summary>
     /// Draws felt, wood, paper and enamel in the light of the stage, for props, characters and scenery.
@@ -73,13 +73,13 @@ public sealed class Shader : Asset
         new("_PulseEnabled", 0), new("_GlowIntensity", 0), new("_WhiteRatio", 0));
     /// <summary>Draws a texture without lighting.</summary>
     public static readonly Shader Flat = Define("KestrySprite/UnlitBlendColor", true);
-    public static readonly Shader ClipHeight = Define("Kestry Studios/Clip Height Alpha", true, top, bottom);
-    public static readonly Shader ClipWidth = Define("Kestry Studios/Clip Width Alpha", true, top, bottom);
+    public static readonly Shader ClipHeight = Define("Kestry Studios/Clip Height Alpha", true, s_top, s_bottom);
+    public static readonly Shader ClipWidth = Define("Kestry Studios/Clip Width Alpha", true, s_top, s_bottom);
     public static readonly Shader Text = Define("Text", true);
     public static readonly Shader TextClipHeight =
-        Define("Kestry Studios/Clipped Height 3D Text Shader", true, top, bottom);
+        Define("Kestry Studios/Clipped Height 3D Text Shader", true, s_top, s_bottom);
     public static readonly Shader TextClipWidth =
-        Define("Kestry Studios/Clipped Width 3D Text Shader", true, top, bottom);
+        Define("Kestry Studios/Clipped Width 3D Text Shader", true, s_top, s_bottom);
     /// <summary>Draws with additive blending, which brightens the background.</summary>
     public static readonly Shader Halo = Define("Halo", 3000, 5, 1, new ShaderProperty("_AlphaScale", 1));
     /// <summary>Draws only the left part of a texture. "_FillRatio" is the width of this part, from 0 to 1.</summary>

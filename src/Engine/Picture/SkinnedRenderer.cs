@@ -9,11 +9,11 @@ public sealed class SkinnedRenderer : Renderer
     /// <summary>Factor by which the mesh can be larger than in its bind pose.</summary>
     internal const float BoundsScale = 1.5f;
 
-    private static readonly List<Vector3> posed = [];
+    private static readonly List<Vector3> s_posed = [];
 
-    private Mesh? boundMesh;
-    private Transform? searchedBelow;
-    private Rig? rig;
+    private Mesh? _boundMesh;
+    private Transform? _searchedBelow;
+    private Rig? _rig;
 
     [Authored] public Mesh? Mesh { get; set; }
     /// <summary>The object that contains the bones.</summary>
@@ -31,11 +31,11 @@ public sealed class SkinnedRenderer : Renderer
     {
         get
         {
-            if (rig is not null && ReferenceEquals(boundMesh, Mesh) && !rig.Root.IsGone && (Root is not null || Transform.IsChildOf(rig.Root))) return rig;
-            if (rig is null && ReferenceEquals(boundMesh, Mesh) && ReferenceEquals(searchedBelow, Transform.Root))
+            if (_rig is not null && ReferenceEquals(_boundMesh, Mesh) && !_rig.Root.IsGone && (Root is not null || Transform.IsChildOf(_rig.Root))) return _rig;
+            if (_rig is null && ReferenceEquals(_boundMesh, Mesh) && ReferenceEquals(_searchedBelow, Transform.Root))
                 return null;
-            (boundMesh, searchedBelow) = (Mesh, Transform.Root);
-            return rig = Mesh is { Bones.Length: > 0 } mesh ? Bind(mesh.Bones) : null;
+            (_boundMesh, _searchedBelow) = (Mesh, Transform.Root);
+            return _rig = Mesh is { Bones.Length: > 0 } mesh ? Bind(mesh.Bones) : null;
         }
     }
 
@@ -49,10 +49,10 @@ public sealed class SkinnedRenderer : Renderer
         bool isNear = bounds.Intersects(ray, out float start) && start > 0;  // a ray that starts inside hits nothing
         if (!isNear || Rig is not { } rig) return false;
         var mesh = Mesh!.Silhouette ?? Mesh;
-        rig.Deform(mesh, posed);
+        rig.Deform(mesh, s_posed);
         for (int i = 0; i < mesh.Triangles.Length; i += 3)
         {
-            Vector3 a = posed[mesh.Triangles[i]], b = posed[mesh.Triangles[i + 1]], c = posed[mesh.Triangles[i + 2]];
+            Vector3 a = s_posed[mesh.Triangles[i]], b = s_posed[mesh.Triangles[i + 1]], c = s_posed[mesh.Triangles[i + 2]];
             if (TriangleTree.Intersects(a, b, c, ray.Origin, ray.Direction, out float hit))
                 distance = Math.Min(distance, hit);
         }
@@ -65,7 +65,7 @@ public sealed class SkinnedRenderer : Renderer
         while (root is not null && root.FindBelow(bones[0].Name) is null) root = IsMissing(Root) ? root.Parent : null;
         if (root is null) return null;
         foreach (var other in root.Object.AllInChildren<SkinnedRenderer>(inactive: true))
-            if (other.rig is { } existing && ReferenceEquals(existing.Root, root) && existing.Fits(bones))
+            if (other._rig is { } existing && ReferenceEquals(existing.Root, root) && existing.Fits(bones))
                 return existing;
         return new Rig(root, bones);
     }
@@ -74,26 +74,26 @@ public sealed class SkinnedRenderer : Renderer
 /// <summary>The bones of a body. Their matrices are computed once per frame for all meshes that follow them.</summary>
 internal sealed class Rig
 {
-    private readonly Bone[] bones;
-    private readonly Vector4[] pose;
-    private Matrix4x4[]? matrices;
-    private int posedFrame = -1;
+    private readonly Bone[] _bones;
+    private readonly Vector4[] _pose;
+    private Matrix4x4[]? _matrices;
+    private int _posedFrame = -1;
 
     public Transform Root { get; }
     public Transform?[] Objects { get; }
 
     public Rig(Transform root, Bone[] bones)
     {
-        (Root, this.bones) = (root, bones);
+        (Root, _bones) = (root, bones);
         Objects = Array.ConvertAll(bones, bone => root.FindBelow(bone.Name));
-        pose = new Vector4[bones.Length * 3];
+        _pose = new Vector4[bones.Length * 3];
     }
 
     public bool Fits(Bone[] others)
     {
-        if (others.Length != bones.Length) return false;
-        for (int i = 0; i < bones.Length; i++)
-            if (bones[i].Name != others[i].Name || !bones[i].InverseBindMatrix.Translation.IsAbout(others[i].InverseBindMatrix.Translation)) return false;
+        if (others.Length != _bones.Length) return false;
+        for (int i = 0; i < _bones.Length; i++)
+            if (_bones[i].Name != others[i].Name || !_bones[i].InverseBindMatrix.Translation.IsAbout(others[i].InverseBindMatrix.Translation)) return false;
         return true;
     }
 
@@ -103,24 +103,24 @@ internal sealed class Rig
     /// </summary>
     public Vector4[] Pose(int frame)
     {
-        if (frame == posedFrame) return pose;
-        posedFrame = frame;
-        for (int i = 0; i < bones.Length; i++)
+        if (frame == _posedFrame) return _pose;
+        _posedFrame = frame;
+        for (int i = 0; i < _bones.Length; i++)
         {
             var m = MatrixOf(i);
-            pose[i * 3] = new(m.M11, m.M21, m.M31, m.M41);
-            pose[i * 3 + 1] = new(m.M12, m.M22, m.M32, m.M42);
-            pose[i * 3 + 2] = new(m.M13, m.M23, m.M33, m.M43);
+            _pose[i * 3] = new(m.M11, m.M21, m.M31, m.M41);
+            _pose[i * 3 + 1] = new(m.M12, m.M22, m.M32, m.M42);
+            _pose[i * 3 + 2] = new(m.M13, m.M23, m.M33, m.M43);
         }
-        return pose;
+        return _pose;
     }
 
     /// <summary>Fills a list with the vertices of a mesh in world space, as the bones deform them now.</summary>
     /// <remarks>Doesn't use <see cref="Pose"/>, whose matrices are only up to date while a frame is drawn.</remarks>
     public void Deform(Mesh mesh, List<Vector3> into)
     {
-        matrices ??= new Matrix4x4[bones.Length];
-        for (int i = 0; i < bones.Length; i++) matrices[i] = MatrixOf(i);
+        _matrices ??= new Matrix4x4[_bones.Length];
+        for (int i = 0; i < _bones.Length; i++) _matrices[i] = MatrixOf(i);
         into.Clear();
         for (int i = 0; i < mesh.VertexCount; i++)
         {
@@ -129,7 +129,7 @@ internal sealed class Rig
             for (int k = 0; k < 4; k++)
             {
                 if (weights[k] == 0) continue;
-                position += weights[k] * Vector3.Transform(mesh.Vertices[i], matrices[(int)indices[k]]);
+                position += weights[k] * Vector3.Transform(mesh.Vertices[i], _matrices[(int)indices[k]]);
             }
             into.Add(position);
         }
@@ -139,6 +139,6 @@ internal sealed class Rig
     private Matrix4x4 MatrixOf(int index)
     {
         if (Objects[index] is not { IsGone: false } bone) return Root.LocalToWorld;
-        return bones[index].InverseBindMatrix * bone.LocalToWorld;
+        return _bones[index].InverseBindMatrix * bone.LocalToWorld;
     }
 }

@@ -3,17 +3,17 @@ namespace Engine;
 /// <summary>Draws a sprite as a flat quad.</summary>
 public sealed class SpriteRenderer : Renderer
 {
-    private static readonly Material plain = new(Shader.Flat) { Name = "Sprite" };
+    private static readonly Material s_plain = new(Shader.Flat) { Name = "Sprite" };
 
-    private Mesh? mesh;
-    private Sprite? meshSprite;
+    private Mesh? _mesh;
+    private Sprite? _meshSprite;
 
-    public SpriteRenderer() => SharedMaterials = [plain];
+    public SpriteRenderer() => SharedMaterials = [s_plain];
 
     [Authored] public Sprite? Sprite { get; set; }
     [Authored] public Color Color { get; set; } = Color.White;
-    [Authored] public bool FlipX { get; set { field = value; meshSprite = null; } }
-    [Authored] public bool FlipY { get; set { field = value; meshSprite = null; } }
+    [Authored] public bool FlipX { get; set { field = value; _meshSprite = null; } }
+    [Authored] public bool FlipY { get; set { field = value; _meshSprite = null; } }
 
     internal override Color Tint => Color;
     internal override Texture? OwnTexture => Sprite?.Texture;
@@ -23,9 +23,9 @@ public sealed class SpriteRenderer : Renderer
         get
         {
             if (Sprite is not { IsGone: false } sprite) return null;
-            if (ReferenceEquals(meshSprite, sprite) && mesh is not null) return mesh;
-            meshSprite = sprite;
-            return mesh = Build(sprite);
+            if (ReferenceEquals(_meshSprite, sprite) && _mesh is not null) return _mesh;
+            _meshSprite = sprite;
+            return _mesh = Build(sprite);
         }
     }
 

@@ -17,15 +17,15 @@ public class Texture : Asset
 {
     private const int LargeSize = 1 << 16;                  // pixels; larger textures are released when not drawn
 
-    private static readonly List<WeakReference<Texture>> largeTextures = [];
+    private static readonly List<WeakReference<Texture>> s_largeTextures = [];
 
-    private Color32[]? pixels;
+    private Color32[]? _pixels;
     /// <summary>Reads the image file again.</summary>
     /// <remarks>Null without a file, or if the pixels may have been changed.</remarks>
-    private Func<DecodedImage>? reload;
-    private BitArray? opaquePixels;
+    private Func<DecodedImage>? _reload;
+    private BitArray? _opaquePixels;
 
-    static Texture() => Statics.Resetting += largeTextures.Clear;
+    static Texture() => Statics.Resetting += s_largeTextures.Clear;
 
     public int Width { get; private set; }
     public int Height { get; private set; }
@@ -39,8 +39,8 @@ public class Texture : Asset
         get
         {
             _ = ReadOnlyPixels;
-            (reload, opaquePixels) = (null, null);
-            return pixels;
+            (_reload, _opaquePixels) = (null, null);
+            return _pixels;
         }
     }
 
@@ -50,13 +50,13 @@ public class Texture : Asset
     {
         get
         {
-            if (pixels is null && reload?.Invoke() is { } image)
+            if (_pixels is null && _reload?.Invoke() is { } image)
             {
                 Width = image.Width;
                 Height = image.Height;
-                pixels = image.Pixels;
+                _pixels = image.Pixels;
             }
-            return pixels ??= new Color32[Width * Height];
+            return _pixels ??= new Color32[Width * Height];
         }
     }
 
@@ -69,7 +69,7 @@ public class Texture : Asset
 
     public void Resize(int width, int height)
     {
-        (Width, Height, pixels, reload, opaquePixels) = (width, height, null, null, null);
+        (Width, Height, _pixels, _reload, _opaquePixels) = (width, height, null, null, null);
         Apply();
     }
 
@@ -100,9 +100,9 @@ public class Texture : Asset
     {
         if (Width == 0 || Height == 0) return true;
         int index = IndexOf((int)MathF.Floor(u * Width), (int)MathF.Floor(v * Height));
-        if (opaquePixels is not null) return opaquePixels[index];
+        if (_opaquePixels is not null) return _opaquePixels[index];
         // If the pixels come from an image file that has no "opaquePixels", all of them are opaque.
-        return reload is not null || ReadOnlyPixels[index].A > 127;
+        return _reload is not null || ReadOnlyPixels[index].A > 127;
     }
 
     private Color At(int x, int y) => ReadOnlyPixels[IndexOf(x, y)];
@@ -124,12 +124,12 @@ public class Texture : Asset
     public bool Decode(ReadOnlySpan<byte> file)
     {
         var read = DecodedImage.Read(file);
-        this.reload = null;
-        opaquePixels = null;
+        _reload = null;
+        _opaquePixels = null;
         Width = read?.Width ?? 1;
         Height = read?.Height ?? 1;
-        pixels = read?.Pixels ?? [new Color32(255, 255, 255, 255)];
-        if (Format == TextureFormat.Alpha8) pixels = AsMask(pixels);
+        _pixels = read?.Pixels ?? [new Color32(255, 255, 255, 255)];
+        if (Format == TextureFormat.Alpha8) _pixels = AsMask(_pixels);
         Apply();
         return read is not null;
     }
@@ -168,19 +168,19 @@ public class Texture : Asset
     {
         Width = read.Width;
         Height = read.Height;
-        pixels = read.Pixels;
-        opaquePixels = read.OpaquePixels;
-        reload = reloadImage;
-        if (reloadImage is not null && Width * Height >= LargeSize) largeTextures.Add(new(this));
+        _pixels = read.Pixels;
+        _opaquePixels = read.OpaquePixels;
+        _reload = reloadImage;
+        if (reloadImage is not null && Width * Height >= LargeSize) s_largeTextures.Add(new(this));
         Apply();
     }
 
     internal void ReleasePixels()
     {
-        if (reload is not null) pixels = null;
+        if (_reload is not null) _pixels = null;
     }
 
-    private bool IsReleased => !IsGone && reload is not null && pixels is null && GpuResource is null;
+    private bool IsReleased => !IsGone && _reload is not null && _pixels is null && GpuResource is null;
 
     /// <summary>Reads the pixels of those textures that have released them and have no GPU copy either.</summary>
     /// <remarks>The next frame can then draw them immediately.</remarks>
@@ -195,15 +195,15 @@ public class Texture : Asset
             done();
             return;
         }
-        Func<DecodedImage>[] reloads = [.. released.Select(static texture => texture.reload!)];
+        Func<DecodedImage>[] reloads = [.. released.Select(static texture => texture._reload!)];
         FrameLoop.Work(() => reloads.AsParallel().AsOrdered().Select(static reload => reload()).ToArray(), images =>
         {
             foreach (var (texture, image) in released.Zip(images))
             {
-                if (texture is not { reload: not null, pixels: null }) continue;
+                if (texture is not { _reload: not null, _pixels: null }) continue;
                 texture.Width = image.Width;
                 texture.Height = image.Height;
-                texture.pixels = image.Pixels;
+                texture._pixels = image.Pixels;
                 texture.WasDrawn = true;
             }
             done();
@@ -220,16 +220,16 @@ public class Texture : Asset
     internal static bool ReleaseUndrawn()
     {
         bool any = false;
-        for (int i = largeTextures.Count - 1; i >= 0; i--)
+        for (int i = s_largeTextures.Count - 1; i >= 0; i--)
         {
-            if (!largeTextures[i].TryGetTarget(out var texture) || texture.IsGone || texture.reload is null)
-                largeTextures.RemoveAt(i);
+            if (!s_largeTextures[i].TryGetTarget(out var texture) || texture.IsGone || texture._reload is null)
+                s_largeTextures.RemoveAt(i);
             else if (texture.WasDrawn)
                 texture.WasDrawn = false;
-            else if (texture.pixels is not null || texture.GpuResource is not null)
+            else if (texture._pixels is not null || texture.GpuResource is not null)
             {
                 any = true;
-                texture.pixels = null;
+                texture._pixels = null;
                 texture.GpuResource?.Dispose();
                 texture.GpuResource = null;
             }

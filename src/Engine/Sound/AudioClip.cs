@@ -11,8 +11,8 @@ namespace Engine;
 /// </remarks>
 public sealed class AudioClip : Asset
 {
-    private readonly Func<Recording> read;
-    private Task<Recording>? reading;
+    private readonly Func<Recording> _read;
+    private Task<Recording>? _reading;
 
     public int Channels { get; private set; }
     /// <summary>Samples per second.</summary>
@@ -28,15 +28,15 @@ public sealed class AudioClip : Asset
 
     private AudioClip(string name, Recording recording)
     {
-        (Name, read, reading) = (name, () => recording, Task.FromResult(recording));
+        (Name, _read, _reading) = (name, () => recording, Task.FromResult(recording));
         SetFormat(recording);
     }
 
     internal AudioClip(SoundFile file)
     {
-        (Name, read) = (file.Name, file.Decode);
+        (Name, _read) = (file.Name, file.Decode);
         SetFormat(file.Outline);
-        if (file.IsLong) reading = Task.Run(read);          // opens the file in advance, on another thread
+        if (file.IsLong) _reading = Task.Run(_read);        // opens the file in advance, on another thread
     }
 
     /// <summary>Frees the memory of the clip, and stops all sources that are playing it.</summary>
@@ -44,7 +44,7 @@ public sealed class AudioClip : Asset
     public void Unload()
     {
         AudioOutput.StopClip(this);
-        reading = null;
+        _reading = null;
     }
 
     /// <summary>
@@ -55,11 +55,11 @@ public sealed class AudioClip : Asset
     {
         get
         {
-            reading ??= Task.Run(read);
-            if (FrameLoop.WaitsForWork) reading.Wait();
+            _reading ??= Task.Run(_read);
+            if (FrameLoop.WaitsForWork) _reading.Wait();
             // Reading never fails: a broken file results in an empty recording.
-            if (reading.IsCompleted) SetFormat(reading.Result);
-            return reading;
+            if (_reading.IsCompleted) SetFormat(_reading.Result);
+            return _reading;
         }
     }
 

@@ -6,21 +6,21 @@ namespace Engine;
 /// </summary>
 public sealed class AudioListener : Component
 {
-    private static readonly List<AudioListener> enabled = [];
+    private static readonly List<AudioListener> s_enabled = [];
 
     static AudioListener() => Statics.Resetting += static () =>
     {
-        enabled.Clear();
+        s_enabled.Clear();
         MasterVolume = 1;
     };
 
-    internal static AudioListener? Current => enabled.Count > 0 ? enabled[^1] : null;
+    internal static AudioListener? Current => s_enabled.Count > 0 ? s_enabled[^1] : null;
 
     /// <summary>The volume of all sounds, from 0 to 1.</summary>
     public static float MasterVolume { get; set => field = Math.Clamp(value, 0, 1); } = 1;
 
-    protected internal override void OnEnabled() => enabled.Add(this);
-    protected internal override void OnDisabled() => enabled.Remove(this);
+    protected internal override void OnEnabled() => s_enabled.Add(this);
+    protected internal override void OnDisabled() => s_enabled.Remove(this);
 
     /// <summary>Returns how loud a sound at this position is on the left and on the right.</summary>
     internal static (float Left, float Right) GetStereoGains(Vector3 position, float near, float far)

@@ -9,12 +9,12 @@ namespace Engine;
 /// </remarks>
 public static class AudioOutput
 {
-    private static readonly List<AudioSource> activeSources = [];
-    private static readonly List<IAudioFilter> foundFilters = [];
-    private static readonly float[] discarded = new float[2 * Mixer.BlockFrames];
-    private static Mixer mixer = new();
+    private static readonly List<AudioSource> s_activeSources = [];
+    private static readonly List<IAudioFilter> s_foundFilters = [];
+    private static readonly float[] s_discarded = new float[2 * Mixer.BlockFrames];
+    private static Mixer s_mixer = new();
     // Without an audio device: seconds of sound that the frame loop still has to mix.
-    private static double pendingSeconds;
+    private static double s_pendingSeconds;
 
     static AudioOutput() => Statics.Resetting += Reset;
 
@@ -34,55 +34,55 @@ public static class AudioOutput
     /// Set by tools that measure some clips separately. Returns the buffer to which the next 0.01 seconds of a clip are
     /// added, or null for the normal output.
     /// </summary>
-    public static Func<AudioClip, float[]?>? SeparateOutput { get => mixer.SeparateOutput; set => mixer.SeparateOutput = value; }
+    public static Func<AudioClip, float[]?>? SeparateOutput { get => s_mixer.SeparateOutput; set => s_mixer.SeparateOutput = value; }
 
     /// <summary>Fills the span with the next samples, alternating between left and right.</summary>
     /// <remarks>Never waits or allocates.</remarks>
-    public static void Pull(Span<float> samples) => mixer.Pull(samples);
+    public static void Pull(Span<float> samples) => s_mixer.Pull(samples);
 
-    internal static long Now => mixer.Now;
+    internal static long Now => s_mixer.Now;
 
-    internal static void Begin(Voice voice, Playback sound) => mixer.Begin(voice, sound);
+    internal static void Begin(Voice voice, Playback sound) => s_mixer.Begin(voice, sound);
 
     internal static void Register(AudioSource source)
     {
-        if (!activeSources.Contains(source)) activeSources.Add(source);
+        if (!s_activeSources.Contains(source)) s_activeSources.Add(source);
     }
 
     internal static void StopClip(AudioClip clip)
     {
-        foreach (var source in activeSources) source.StopClip(clip);
+        foreach (var source in s_activeSources) source.StopClip(clip);
     }
 
     internal static void Step()
     {
-        for (int i = activeSources.Count - 1; i >= 0; i--)
-            if (EngineObject.IsMissing(activeSources[i]) || !activeSources[i].UpdateVoice()) activeSources.RemoveAt(i);
-        mixer.IsHeld = App.IsPaused;
-        mixer.Volume = App.IsPaused || !App.IsFocused && !IsHeardInBackground ? 0 : AudioListener.MasterVolume * Gain;
-        mixer.Filters = AudioListener.Current is { } listener && listener.Get<AudioSource>() is null ? FiltersOn(listener.Object, mixer.Filters) : [];
+        for (int i = s_activeSources.Count - 1; i >= 0; i--)
+            if (EngineObject.IsMissing(s_activeSources[i]) || !s_activeSources[i].UpdateVoice()) s_activeSources.RemoveAt(i);
+        s_mixer.IsHeld = App.IsPaused;
+        s_mixer.Volume = App.IsPaused || !App.IsFocused && !IsHeardInBackground ? 0 : AudioListener.MasterVolume * Gain;
+        s_mixer.Filters = AudioListener.Current is { } listener && listener.Get<AudioSource>() is null ? FiltersOn(listener.Object, s_mixer.Filters) : [];
 
-        pendingSeconds = HasDevice ? 0 : pendingSeconds + Clock.UnscaledDelta;
-        for (; pendingSeconds >= Mixer.BlockSeconds; pendingSeconds -= Mixer.BlockSeconds) mixer.Pull(discarded);
+        s_pendingSeconds = HasDevice ? 0 : s_pendingSeconds + Clock.UnscaledDelta;
+        for (; s_pendingSeconds >= Mixer.BlockSeconds; s_pendingSeconds -= Mixer.BlockSeconds) s_mixer.Pull(s_discarded);
     }
 
     /// <summary>Returns the active filters on an object.</summary>
     /// <remarks>If they are still the same, returns the current array, which avoids an allocation.</remarks>
     internal static IAudioFilter[] FiltersOn(SceneObject o, IAudioFilter[] current)
     {
-        foundFilters.Clear();
-        o.GetAll(foundFilters);
+        s_foundFilters.Clear();
+        o.GetAll(s_foundFilters);
         // Keep a low-pass filter that was disabled, because it still has to fade out.
-        for (int i = foundFilters.Count - 1; i >= 0; i--)
-            if (foundFilters[i] is Component { IsActiveAndEnabled: false } and not LowPass) foundFilters.RemoveAt(i);
-        return CollectionsMarshal.AsSpan(foundFilters).SequenceEqual(current) ? current : [.. foundFilters];
+        for (int i = s_foundFilters.Count - 1; i >= 0; i--)
+            if (s_foundFilters[i] is Component { IsActiveAndEnabled: false } and not LowPass) s_foundFilters.RemoveAt(i);
+        return CollectionsMarshal.AsSpan(s_foundFilters).SequenceEqual(current) ? current : [.. s_foundFilters];
     }
 
     private static void Reset()
     {
-        activeSources.Clear();
-        mixer = new Mixer();
-        pendingSeconds = 0;
+        s_activeSources.Clear();
+        s_mixer = new Mixer();
+        s_pendingSeconds = 0;
         (HasDevice, Gain, IsHeardInBackground) = (false, 1, false);
     }
 }

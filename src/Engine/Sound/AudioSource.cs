@@ -3,10 +3,10 @@ namespace Engine;
 /// <summary>Plays a clip, and any number of one-shot sounds. A disabled source is silent.</summary>
 public sealed class AudioSource : Component
 {
-    private readonly Voice voice = new() { Group = AudioGroup.Default };
-    private readonly List<Playback> oneShots = [];
-    private Playback? playback;                              // playback of the clip, which may be paused
-    private int start;                                      // position at which the next playback begins, in samples
+    private readonly Voice _voice = new() { Group = AudioGroup.Default };
+    private readonly List<Playback> _oneShots = [];
+    private Playback? _playback;                             // playback of the clip, which may be paused
+    private int _start;                                     // position at which the next playback begins, in samples
 
     [Authored]
     public AudioClip? Clip
@@ -40,7 +40,7 @@ public sealed class AudioSource : Component
     /// <summary>
     /// The source is paused together with its group, and its volume is multiplied by the volume of the group.
     /// </summary>
-    public AudioGroup? Group { get => voice.Group; set => voice.Group = value; }
+    public AudioGroup? Group { get => _voice.Group; set => _voice.Group = value; }
 
     /// <summary>
     /// True while the clip or a one-shot is playing, and also while the clip waits for its scheduled start. False while
@@ -52,14 +52,14 @@ public sealed class AudioSource : Component
         {
             if (Group is { IsPaused: true }) return false;
             if (Current is { IsHeld: false }) return true;
-            foreach (var oneShot in oneShots)
+            foreach (var oneShot in _oneShots)
                 if (oneShot is { IsHeld: false, IsOver: false }) return true;
             return false;
         }
     }
 
     /// <summary>True if the clip or a one-shot is playing or paused.</summary>
-    public bool IsPlayingOrPaused => Current is not null || oneShots.Exists(static oneShot => !oneShot.IsOver);
+    public bool IsPlayingOrPaused => Current is not null || _oneShots.Exists(static oneShot => !oneShot.IsOver);
 
     /// <summary>The position in the clip in seconds.</summary>
     public float Time
@@ -72,15 +72,15 @@ public sealed class AudioSource : Component
     /// <remarks>If the clip is not playing, the next playback begins at this position.</remarks>
     public int TimeSamples
     {
-        get => Current?.Position ?? start;
+        get => Current?.Position ?? _start;
         set
         {
-            start = Math.Clamp(value, 0, Math.Max(0, (Clip?.Samples ?? 0) - 1));
+            _start = Math.Clamp(value, 0, Math.Max(0, (Clip?.Samples ?? 0) - 1));
             if (Current is not { } old) return;
-            playback = new Playback(old.Clip, start) { StartAt = old.StartAt, EndAt = old.EndAt, IsHeld = old.IsHeld, Loops = Loop };
+            _playback = new Playback(old.Clip, _start) { StartAt = old.StartAt, EndAt = old.EndAt, IsHeld = old.IsHeld, Loops = Loop };
             old.MustEnd = true;
-            start = 0;
-            Begin(playback);
+            _start = 0;
+            Begin(_playback);
         }
     }
 
@@ -112,8 +112,8 @@ public sealed class AudioSource : Component
     public void Stop()
     {
         EndClip();
-        foreach (var oneShot in oneShots) oneShot.MustEnd = true;
-        oneShots.Clear();
+        foreach (var oneShot in _oneShots) oneShot.MustEnd = true;
+        _oneShots.Clear();
     }
 
     /// <summary>Plays another sound at the same time, at the volume of this source.</summary>
@@ -130,7 +130,7 @@ public sealed class AudioSource : Component
     /// </summary>
     internal void AddSound(Playback sound)
     {
-        oneShots.Add(sound);
+        _oneShots.Add(sound);
         Begin(sound);
     }
 
@@ -145,14 +145,14 @@ public sealed class AudioSource : Component
     {
         get
         {
-            if (playback is { IsOver: true }) playback = null;
-            return playback;
+            if (_playback is { IsOver: true }) _playback = null;
+            return _playback;
         }
     }
 
     private void Play(long? startAt)
     {
-        foreach (var oneShot in oneShots) oneShot.IsHeld = false;
+        foreach (var oneShot in _oneShots) oneShot.IsHeld = false;
         if (Clip is null || !CanPlay()) return;
         if (Current is { } paused && (paused.IsHeld || Group is { IsPaused: true }))
         {
@@ -160,10 +160,10 @@ public sealed class AudioSource : Component
             paused.IsHeld = false;
             return;
         }
-        if (playback is not null) playback.MustEnd = true;
-        playback = new Playback(Clip, start) { StartAt = startAt ?? 0, Loops = Loop };
-        start = 0;
-        Begin(playback);
+        if (_playback is not null) _playback.MustEnd = true;
+        _playback = new Playback(Clip, _start) { StartAt = startAt ?? 0, Loops = Loop };
+        _start = 0;
+        Begin(_playback);
     }
 
     private bool CanPlay()
@@ -176,21 +176,21 @@ public sealed class AudioSource : Component
     private void Begin(Playback sound)
     {
         UpdateVoice();
-        voice.Begin(sound);
+        _voice.Begin(sound);
         AudioOutput.Register(this);
     }
 
     private void SetPaused(bool isPaused)
     {
         if (Current is { } now) now.IsHeld = isPaused;
-        foreach (var oneShot in oneShots) oneShot.IsHeld = isPaused;
+        foreach (var oneShot in _oneShots) oneShot.IsHeld = isPaused;
     }
 
     private void EndClip()
     {
-        if (playback is not null) playback.MustEnd = true;
-        playback = null;
-        start = 0;
+        if (_playback is not null) _playback.MustEnd = true;
+        _playback = null;
+        _start = 0;
     }
 
     // ---- Updates, once a frame while anything is playing ----
@@ -206,21 +206,21 @@ public sealed class AudioSource : Component
             left *= 1 + SpatialBlend * (gains.Left - 1);
             right *= 1 + SpatialBlend * (gains.Right - 1);
         }
-        (voice.Left, voice.Right, voice.Pitch) = (left, right, Pitch);
-        if (Object.Get<AudioSource>() == this) voice.Filters = AudioOutput.FiltersOn(Object, voice.Filters);
+        (_voice.Left, _voice.Right, _voice.Pitch) = (left, right, Pitch);
+        if (Object.Get<AudioSource>() == this) _voice.Filters = AudioOutput.FiltersOn(Object, _voice.Filters);
 
         if (Current is { } now) now.Loops = Loop;
-        for (int i = oneShots.Count - 1; i >= 0; i--)
-            if (oneShots[i].IsOver) oneShots.RemoveAt(i);
-        return playback is not null || oneShots.Count > 0;
+        for (int i = _oneShots.Count - 1; i >= 0; i--)
+            if (_oneShots[i].IsOver) _oneShots.RemoveAt(i);
+        return _playback is not null || _oneShots.Count > 0;
     }
 
     /// <summary>Called when a clip is being unloaded.</summary>
     /// <remarks>Stops this source if it is playing the clip, and all one-shots that play it.</remarks>
     internal void StopClip(AudioClip unloaded)
     {
-        if (ReferenceEquals(playback?.Clip, unloaded)) EndClip();
-        foreach (var oneShot in oneShots)
+        if (ReferenceEquals(_playback?.Clip, unloaded)) EndClip();
+        foreach (var oneShot in _oneShots)
             if (ReferenceEquals(oneShot.Clip, unloaded)) oneShot.MustEnd = true;
     }
 }

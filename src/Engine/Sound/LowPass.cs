@@ -6,8 +6,8 @@ namespace Engine;
 /// </summary>
 public sealed class LowPass : Component, IAudioFilter
 {
-    private FilterState left, right;
-    private float mix;                                      // how much of the output is filtered, from 0 to 1
+    private FilterState _left, _right;
+    private float _mix;                                     // how much of the output is filtered, from 0 to 1
 
     /// <summary>In Hz. 22000 lets all frequencies pass.</summary>
     [Authored] public float Cutoff { get; set => field = Math.Clamp(value, 0, 22000); } = 5000;
@@ -17,31 +17,31 @@ public sealed class LowPass : Component, IAudioFilter
     public void Process(float[] interleaved, int channels)
     {
         float target = Enabled ? 1 : 0;
-        if (mix == 0 && target == 0) return;
+        if (_mix == 0 && target == 0) return;
 
         // A state variable filter: its state remains valid when cutoff and resonance change.
         float g = MathF.Tan(MathF.PI * Math.Max(Cutoff, 10) / AudioClock.SampleRate), damping = MathF.Sqrt(2) / Resonance;
         float a = 1 / (1 + g * (g + damping)), b = g * a, c = g * b;
-        float step = (target - mix) * channels / interleaved.Length;
+        float step = (target - _mix) * channels / interleaved.Length;
         for (int i = 0; i + 1 < interleaved.Length; i += 2)
         {
-            mix += step;
-            interleaved[i] += mix * (left.Next(interleaved[i], a, b, c) - interleaved[i]);
-            interleaved[i + 1] += mix * (right.Next(interleaved[i + 1], a, b, c) - interleaved[i + 1]);
+            _mix += step;
+            interleaved[i] += _mix * (_left.Next(interleaved[i], a, b, c) - interleaved[i]);
+            interleaved[i + 1] += _mix * (_right.Next(interleaved[i + 1], a, b, c) - interleaved[i + 1]);
         }
-        mix = target;
-        if (target == 0) left = right = default;
+        _mix = target;
+        if (target == 0) _left = _right = default;
     }
 
     private struct FilterState
     {
-        private float band, low;
+        private float _band, _low;
 
         public float Next(float x, float a, float b, float c)
         {
-            float high = x - low, nextBand = a * band + b * high, nextLow = low + b * band + c * high;
-            band = 2 * nextBand - band;
-            low = 2 * nextLow - low;
+            float high = x - _low, nextBand = a * _band + b * high, nextLow = _low + b * _band + c * high;
+            _band = 2 * nextBand - _band;
+            _low = 2 * nextLow - _low;
             return nextLow;
         }
     }

@@ -10,7 +10,7 @@ public sealed class Recording
 
     internal static readonly MemoryCounter MemoryUse = new();
 
-    private readonly object? memoryUse;                     // never read, but its finalizer updates MemoryUse
+    private readonly object? _memoryUse;                    // never read, but its finalizer updates MemoryUse
 
     /// <summary>Null for silence and for long recordings.</summary>
     internal readonly short[]? Samples;
@@ -26,7 +26,7 @@ public sealed class Recording
     /// <param name="samples">If there are two channels, their samples alternate.</param>
     public Recording(short[] samples, int channels, int frequency)
         : this(samples.Length / channels, channels, frequency) =>
-        (Samples, memoryUse) = (samples, MemoryUse.Add(sizeof(short) * (long)samples.Length));
+        (Samples, _memoryUse) = (samples, MemoryUse.Add(sizeof(short) * (long)samples.Length));
 
     /// <summary>Decodes a short recording completely.</summary>
     /// <param name="outline">A silent recording with the format and length of the sound.</param>
@@ -43,7 +43,7 @@ public sealed class Recording
         // Only the first second is kept in memory. While it is playing, even a busy machine has enough time to decode
         // the next part.
         Beginning = new(new short[Frequency * Channels], 0, Frequency);
-        memoryUse = MemoryUse.Add(sizeof(short) * (long)Beginning.Samples!.Length);
+        _memoryUse = MemoryUse.Add(sizeof(short) * (long)Beginning.Samples!.Length);
         reader.Read(Beginning.Samples);
     }
 

@@ -21,13 +21,13 @@ public sealed class SoundFile
     private const float LongSeconds = 15;                   // longer files, such as music, are decoded while they play
     private const int MaxFrequency = 192_000;               // samples per second
 
-    private readonly ContentFile file;
+    private readonly ContentFile _file;
     // Content of the file, which is much smaller than the decoded samples.
-    private readonly byte[] bytes;
+    private readonly byte[] _bytes;
     // Set if the file was already decoded while loading; null after Decode has returned it.
-    private Recording? decoded;
+    private Recording? _decoded;
 
-    public string Name => Path.GetFileName(file.Path);
+    public string Name => Path.GetFileName(_file.Path);
     /// <summary>A silent recording with the format and length of the sound.</summary>
     public Recording Outline { get; }
     internal bool IsLong => Outline.Frames > LongSeconds * Outline.Frequency;
@@ -35,7 +35,7 @@ public sealed class SoundFile
     static SoundFile() => Statics.Resetting += static () => Decoder = null;
 
     private SoundFile(ContentFile file, byte[] bytes, Recording outline) =>
-        (this.file, this.bytes, Outline) = (file, bytes, outline);
+        (_file, _bytes, Outline) = (file, bytes, outline);
 
     public static SoundFile Read(ContentFile file)
     {
@@ -45,17 +45,17 @@ public sealed class SoundFile
         var sound = new SoundFile(file, bytes, outline ?? Recording.Empty);
         // Open music now, on the loading thread. Otherwise the whole game would stop for a moment when the music begins
         // to play.
-        if (sound.IsLong && !FrameLoop.IsMainThread) sound.decoded = sound.Decode();
+        if (sound.IsLong && !FrameLoop.IsMainThread) sound._decoded = sound.Decode();
         return sound;
     }
 
     internal Recording Decode()
     {
-        if (Interlocked.Exchange(ref decoded, null) is { } recording) return recording;
+        if (Interlocked.Exchange(ref _decoded, null) is { } recording) return recording;
         if (Decoder is not { } open || Outline.Frames == 0) return Outline;
-        if (open(file.Path, bytes) is { } reader)
-            return IsLong ? new(Outline, reader, () => open(file.Path, bytes)!) : new(Outline, reader);
-        Log.Error($"{file}: cannot be decoded; the sound is silent");
+        if (open(_file.Path, _bytes) is { } reader)
+            return IsLong ? new(Outline, reader, () => open(_file.Path, _bytes)!) : new(Outline, reader);
+        Log.Error($"{_file}: cannot be decoded; the sound is silent");
         return Recording.Empty;
     }
 

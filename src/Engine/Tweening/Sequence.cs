@@ -8,41 +8,41 @@ public sealed class Sequence : Tween
     private readonly record struct Part(double Start, double End, Tween? Tween, Action? Callback);
 
     // Sorted by start time, then in the order in which they were added.
-    private readonly List<Part> parts = [];
+    private readonly List<Part> _parts = [];
     // Start time of the tween, callback or interval that was appended last.
-    private double lastStart;
-    private double position;                                // seconds into the current loop
-    private int loop;
+    private double _lastStart;
+    private double _position;                               // seconds into the current loop
+    private int _loop;
     // Number of rewinds; an update stops if one of its callbacks has rewound the sequence.
-    private int resets;
+    private int _resets;
     // True if the tweens and callbacks at the very start of the loop have not been played yet.
-    private bool isLoopStartDue = true;
+    private bool _isLoopStartDue = true;
 
     public Sequence() : base(null, 0) => Ease(Engine.Ease.Linear);
 
     // ---- Build ----
 
-    public Sequence Append(Tween tween) => Insert(lastStart = LoopDuration, tween);
+    public Sequence Append(Tween tween) => Insert(_lastStart = LoopDuration, tween);
     /// <summary>
     /// Adds a tween that starts at the same time as the tween, callback or interval that was appended last.
     /// </summary>
-    public Sequence Join(Tween tween) => Insert(lastStart, tween);
+    public Sequence Join(Tween tween) => Insert(_lastStart, tween);
     public Sequence Insert(float at, Tween tween) => Insert((double)at, tween);
-    public Sequence AppendCallback(Action callback) => Insert(lastStart = LoopDuration, callback);
+    public Sequence AppendCallback(Action callback) => Insert(_lastStart = LoopDuration, callback);
     public Sequence InsertCallback(float at, Action callback) => Insert(at, callback);
 
     public Sequence AppendInterval(float seconds)
     {
-        lastStart = LoopDuration;
+        _lastStart = LoopDuration;
         LoopDuration += Math.Max(0, seconds);
         return this;
     }
 
     public Sequence PrependInterval(float seconds)
     {
-        for (int i = 0; i < parts.Count; i++)
-            parts[i] = parts[i] with { Start = parts[i].Start + seconds, End = parts[i].End + seconds };
-        lastStart += seconds;
+        for (int i = 0; i < _parts.Count; i++)
+            _parts[i] = _parts[i] with { Start = _parts[i].Start + seconds, End = _parts[i].End + seconds };
+        _lastStart += seconds;
         LoopDuration += seconds;
         return this;
     }
@@ -59,9 +59,9 @@ public sealed class Sequence : Tween
     {
         if (!IsAlive)
             throw new InvalidOperationException("This sequence has already ended. An empty one ends in its first update: add its parts before.");
-        int index = parts.Count;
-        while (index > 0 && parts[index - 1].Start > part.Start) index--;
-        parts.Insert(index, part);
+        int index = _parts.Count;
+        while (index > 0 && _parts[index - 1].Start > part.Start) index--;
+        _parts.Insert(index, part);
         LoopDuration = Math.Max(LoopDuration, part.End);
         return this;
     }
@@ -72,54 +72,54 @@ public sealed class Sequence : Tween
 
     private protected override void SeekInLoop(int targetLoop, double seconds)
     {
-        int resetsBefore = resets;
-        while (loop < targetLoop && resetsBefore == resets && IsAlive)
+        int resetsBefore = _resets;
+        while (_loop < targetLoop && resetsBefore == _resets && IsAlive)
         {
-            RunTo(IsBackward(loop) ? 0 : LoopDuration);
-            if (resetsBefore != resets || !IsAlive) return;
-            loop++;
-            if (!IsYoyo) ResetParts(parts);
-            position = IsBackward(loop) ? LoopDuration : 0;
-            isLoopStartDue = true;
+            RunTo(IsBackward(_loop) ? 0 : LoopDuration);
+            if (resetsBefore != _resets || !IsAlive) return;
+            _loop++;
+            if (!IsYoyo) ResetParts(_parts);
+            _position = IsBackward(_loop) ? LoopDuration : 0;
+            _isLoopStartDue = true;
         }
         // Plays backwards through the earlier repetitions of this sequence. This is only necessary if it is part of
         // another sequence that plays backwards.
-        while (loop > targetLoop && resetsBefore == resets && IsAlive)
+        while (_loop > targetLoop && resetsBefore == _resets && IsAlive)
         {
-            RunTo(IsBackward(loop) ? LoopDuration : 0);
-            loop--;
-            position = IsBackward(loop) ? 0 : LoopDuration;
-            isLoopStartDue = true;
+            RunTo(IsBackward(_loop) ? LoopDuration : 0);
+            _loop--;
+            _position = IsBackward(_loop) ? 0 : LoopDuration;
+            _isLoopStartDue = true;
         }
-        if (resetsBefore != resets || !IsAlive) return;
+        if (resetsBefore != _resets || !IsAlive) return;
         if (double.IsInfinity(LoopDuration)) RunTo(seconds);
         else
         {
             float progress = LoopDuration == 0 ? 1 : (float)(seconds / LoopDuration);
-            RunTo(LoopDuration * Math.Clamp(ApplyEase(IsBackward(loop) ? 1 - progress : progress), 0, 1));
+            RunTo(LoopDuration * Math.Clamp(ApplyEase(IsBackward(_loop) ? 1 - progress : progress), 0, 1));
         }
     }
 
     private void RunTo(double to)
     {
-        int resetsBefore = resets;
-        double from = position;
-        bool includesStart = isLoopStartDue;
-        position = to;
-        isLoopStartDue = false;
+        int resetsBefore = _resets;
+        double from = _position;
+        bool includesStart = _isLoopStartDue;
+        _position = to;
+        _isLoopStartDue = false;
         if (to >= from)
-            for (int i = 0; i < parts.Count && IsAlive && resetsBefore == resets; i++)
+            for (int i = 0; i < _parts.Count && IsAlive && resetsBefore == _resets; i++)
             {
-                var part = parts[i];
+                var part = _parts[i];
                 if (part.Start > to) break;
                 if (part.End < from || part.End == from && !includesStart) continue;
                 Guard.Raise(part.Callback);
                 part.Tween?.Seek(Math.Min(to, part.End) - part.Start);
             }
         else
-            for (int i = parts.Count - 1; i >= 0 && IsAlive && resetsBefore == resets; i--)
+            for (int i = _parts.Count - 1; i >= 0 && IsAlive && resetsBefore == _resets; i--)
             {
-                var part = parts[i];
+                var part = _parts[i];
                 if (part.End < to || part.Start > from || part.Start == from && !includesStart) continue;
                 Guard.Raise(part.Callback);
                 part.Tween?.Seek(Math.Max(to, part.Start) - part.Start, isBackward: true);
@@ -128,15 +128,15 @@ public sealed class Sequence : Tween
 
     private protected override void ApplyStart()
     {
-        resets++;
-        ResetParts(parts);
-        position = loop = 0;
-        isLoopStartDue = true;
+        _resets++;
+        ResetParts(_parts);
+        _position = _loop = 0;
+        _isLoopStartDue = true;
     }
 
     private protected override void OnKilled()
     {
-        foreach (var part in parts) part.Tween?.Kill();
+        foreach (var part in _parts) part.Tween?.Kill();
     }
 
     private static void ResetParts(List<Part> parts)
@@ -145,7 +145,7 @@ public sealed class Sequence : Tween
     }
 
     internal override object? ClockOwner =>
-        TargetObject ?? parts.Find(static part => part.Tween is not null).Tween?.ClockOwner;
+        TargetObject ?? _parts.Find(static part => part.Tween is not null).Tween?.ClockOwner;
 
     /// <summary>
     /// When the targets of all tweens are destroyed, a paused sequence ends. A playing one continues, because it still
@@ -156,7 +156,7 @@ public sealed class Sequence : Tween
     private bool AreAllTargetsDestroyed()
     {
         bool hasTweens = false;
-        foreach (var part in parts)
+        foreach (var part in _parts)
         {
             if (part.Tween is not { } tween) continue;
             if (!tween.HasLostTarget) return false;

@@ -19,15 +19,15 @@ public enum LoopKind
 /// <example><code>lamp.Transform.MoveTo(ceiling, 0.5f).Ease(Ease.OutBack).OnComplete(Shine);</code></example>
 public abstract class Tween : IWait
 {
-    private Ease ease = Engine.Ease.OutQuad;
-    private Action? started, updated, completed;
-    private float delay;
-    private int loops = 1;
+    private Ease _ease = Engine.Ease.OutQuad;
+    private Action? _started, _updated, _completed;
+    private float _delay;
+    private int _loops = 1;
     // The last loop of an endless tween, set when Complete is called.
-    private int? finalLoop;
-    private LoopKind loopKind;
-    private bool isKept, hasStartValue, isAtEnd, isUnscaled;
-    private readonly bool isCreatorUnscaled = Clock.UsesUnscaledTime;
+    private int? _finalLoop;
+    private LoopKind _loopKind;
+    private bool _isKept, _hasStartValue, _isAtEnd, _isUnscaled;
+    private readonly bool _isCreatorUnscaled = Clock.UsesUnscaledTime;
 
     private protected Tween(object? target, float seconds)
     {
@@ -40,20 +40,20 @@ public abstract class Tween : IWait
 
     public Tween Ease(Ease curve)
     {
-        ease = curve;
+        _ease = curve;
         return this;
     }
 
     public Tween Delay(float seconds)
     {
-        delay = Math.Max(0, seconds);
+        _delay = Math.Max(0, seconds);
         return this;
     }
 
     /// <param name="count">-1 repeats the tween endlessly.</param>
     public Tween Loops(int count, LoopKind kind = LoopKind.Restart)
     {
-        (loops, loopKind) = (count == 0 ? 1 : count, kind);
+        (_loops, _loopKind) = (count == 0 ? 1 : count, kind);
         return this;
     }
 
@@ -77,7 +77,7 @@ public abstract class Tween : IWait
     /// </summary>
     public Tween Unscaled()
     {
-        isUnscaled = true;
+        _isUnscaled = true;
         return this;
     }
 
@@ -116,25 +116,25 @@ public abstract class Tween : IWait
     /// </summary>
     public Tween KeepWhenDone(bool on = true)
     {
-        isKept = on;
+        _isKept = on;
         return this;
     }
 
     public Tween OnStart(Action callback)
     {
-        started += callback;
+        _started += callback;
         return this;
     }
 
     public Tween OnUpdate(Action callback)
     {
-        updated += callback;
+        _updated += callback;
         return this;
     }
 
     public Tween OnComplete(Action callback)
     {
-        completed += callback;
+        _completed += callback;
         return this;
     }
 
@@ -157,7 +157,7 @@ public abstract class Tween : IWait
         if (!IsAlive) return;
         ResetToStart();
         Time = 0;
-        finalLoop = null;
+        _finalLoop = null;
         IsPlaying = false;
     }
 
@@ -166,7 +166,7 @@ public abstract class Tween : IWait
     {
         if (!HasStarted || !IsAlive || HasLostTarget) return;
         ApplyStart();
-        HasStarted = isAtEnd = false;
+        HasStarted = _isAtEnd = false;
     }
 
     /// <summary>
@@ -177,7 +177,7 @@ public abstract class Tween : IWait
     public void Kill(bool complete = false)
     {
         if (complete) Complete();
-        if (IsAlive && !isAtEnd) OnKilled();
+        if (IsAlive && !_isAtEnd) OnKilled();
         IsAlive = IsPlaying = false;
     }
 
@@ -185,7 +185,7 @@ public abstract class Tween : IWait
     public void Complete()
     {
         if (!IsAlive || IsComplete) return;
-        if (IsEndless) finalLoop = LoopDuration > 0 ? (int)(Math.Max(0, Time - delay) / LoopDuration) : 0;
+        if (IsEndless) _finalLoop = LoopDuration > 0 ? (int)(Math.Max(0, Time - _delay) / LoopDuration) : 0;
         Time = TotalDuration;
         Seek(Time);
         if (IsComplete) End();
@@ -194,13 +194,13 @@ public abstract class Tween : IWait
     /// <summary>False after the tween was killed, or has ended without <see cref="KeepWhenDone"/>.</summary>
     public bool IsAlive { get; private set; } = true;
     public bool IsPlaying { get; private set; } = true;
-    public bool IsComplete => isAtEnd;
+    public bool IsComplete => _isAtEnd;
 
     /// <summary>Seconds played so far in all loops, without the delay. Stays 0 for a tween in a sequence.</summary>
-    public float Elapsed => (float)Math.Clamp(Time - delay, 0, TotalDuration - delay);
+    public float Elapsed => (float)Math.Clamp(Time - _delay, 0, TotalDuration - _delay);
 
     /// <summary>The total length of all loops in seconds, without the delay. Infinite for an endless tween.</summary>
-    public float Duration => (float)(TotalDuration - delay);
+    public float Duration => (float)(TotalDuration - _delay);
 
     bool IWait.KeepsWaiting => IsAlive && !IsComplete;
 
@@ -235,9 +235,9 @@ public abstract class Tween : IWait
         Apply(ApplyEase(IsBackward(loop) ? 1 - progress : progress));
     }
 
-    private protected bool IsBackward(int loop) => loopKind == LoopKind.Yoyo && (loop & 1) == 1;
-    private protected bool IsYoyo => loopKind == LoopKind.Yoyo;
-    private protected float ApplyEase(float progress) => ease.At(progress);
+    private protected bool IsBackward(int loop) => _loopKind == LoopKind.Yoyo && (loop & 1) == 1;
+    private protected bool IsYoyo => _loopKind == LoopKind.Yoyo;
+    private protected float ApplyEase(float progress) => _ease.At(progress);
 
     // ---- Update ----
 
@@ -248,21 +248,21 @@ public abstract class Tween : IWait
     /// A target that belongs to no scene, such as a material, has no clock. The tween then uses the clock of the code
     /// that created it.
     /// </remarks>
-    internal bool UsesUnscaledTime => isUnscaled || (Clock.UsesUnscaledTimeFor(ClockOwner) ?? isCreatorUnscaled);
+    internal bool UsesUnscaledTime => _isUnscaled || (Clock.UsesUnscaledTimeFor(ClockOwner) ?? _isCreatorUnscaled);
     internal virtual object? ClockOwner => TargetObject;
     internal bool IsLate { get; private set; }
     /// <summary>True if a sequence updates the tween.</summary>
     internal bool IsInSequence { get; private set; }
-    internal virtual bool HasLostTarget => destroyableTarget is { IsGone: true };
+    internal virtual bool HasLostTarget => _destroyableTarget is { IsGone: true };
     internal double Time { get; private set; }
-    private bool IsEndless => loops < 0 && finalLoop is null;
+    private bool IsEndless => _loops < 0 && _finalLoop is null;
     /// <summary>Total duration in seconds, including the delay and all loops.</summary>
     internal double TotalDuration =>
-        delay + (LoopDuration == 0 ? 0 : IsEndless ? double.PositiveInfinity : LoopDuration * LoopCount);
-    private int LoopCount => finalLoop + 1 ?? Math.Max(1, loops);
-    private EngineObject? destroyableTarget;
+        _delay + (LoopDuration == 0 ? 0 : IsEndless ? double.PositiveInfinity : LoopDuration * LoopCount);
+    private int LoopCount => _finalLoop + 1 ?? Math.Max(1, _loops);
+    private EngineObject? _destroyableTarget;
 
-    private void SetTarget(object? target) => (TargetObject, destroyableTarget) = (target, target as EngineObject);
+    private void SetTarget(object? target) => (TargetObject, _destroyableTarget) = (target, target as EngineObject);
 
     /// <summary>Called when the tween is added to a sequence.</summary>
     /// <remarks>From then on, only the sequence updates the tween.</remarks>
@@ -284,13 +284,13 @@ public abstract class Tween : IWait
         if (!IsPlaying) return;
         Time += delta;
         Run(Time, isBackward: false);
-        if (isAtEnd) End();
+        if (_isAtEnd) End();
     }
 
     private void End()
     {
         IsPlaying = false;
-        if (!isKept) IsAlive = false;
+        if (!_isKept) IsAlive = false;
     }
 
     /// <summary>Moves the tween to a point in time, and calls the callbacks that are due.</summary>
@@ -303,29 +303,29 @@ public abstract class Tween : IWait
 
     private void Run(double time, bool isBackward)
     {
-        double elapsed = time - delay;
+        double elapsed = time - _delay;
         if (!HasStarted && elapsed < 0) return;
         try
         {
             if (!HasStarted)
             {
                 HasStarted = true;
-                if (!hasStartValue) ReadStart();
-                hasStartValue = true;
-                Guard.Raise(started);
+                if (!_hasStartValue) ReadStart();
+                _hasStartValue = true;
+                Guard.Raise(_started);
                 if (!IsAlive || !HasStarted) return;
             }
             if (elapsed < 0) elapsed = 0;
-            bool isEnd = elapsed >= LoopDuration && elapsed >= TotalDuration - delay;
+            bool isEnd = elapsed >= LoopDuration && elapsed >= TotalDuration - _delay;
             int loop = isEnd ? LoopCount - 1 : elapsed < LoopDuration ? 0 : (int)(elapsed / LoopDuration);
             SeekInLoop(loop, isEnd ? LoopDuration : elapsed - (loop == 0 ? 0 : loop * LoopDuration));
             if (!IsAlive || !HasStarted) return;
             // An exception in the callback ends the tween; otherwise it would be thrown again in every frame.
-            if (updated is { } callback) callback();
+            if (_updated is { } callback) callback();
             if (!IsAlive || !HasStarted) return;
-            bool hasJustEnded = isEnd && !isAtEnd;
-            isAtEnd = isEnd;
-            if (hasJustEnded && !isBackward) Guard.Raise(completed);
+            bool hasJustEnded = isEnd && !_isAtEnd;
+            _isAtEnd = isEnd;
+            if (hasJustEnded && !isBackward) Guard.Raise(_completed);
         }
         catch (Exception e)
         {

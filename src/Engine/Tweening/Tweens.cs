@@ -6,9 +6,9 @@ namespace Engine;
 /// </summary>
 public static class Tweens
 {
-    private static readonly List<Tween> alive = [];
+    private static readonly List<Tween> s_alive = [];
 
-    static Tweens() => Statics.Resetting += alive.Clear;
+    static Tweens() => Statics.Resetting += s_alive.Clear;
 
     // ---- Control by target or ID ----
 
@@ -16,10 +16,10 @@ public static class Tweens
     public static int Kill(object targetOrId, bool complete = false)
     {
         int count = 0;
-        for (int i = 0, end = alive.Count; i < end; i++)
-            if (Matches(alive[i], targetOrId))
+        for (int i = 0, end = s_alive.Count; i < end; i++)
+            if (Matches(s_alive[i], targetOrId))
             {
-                alive[i].Kill(complete);
+                s_alive[i].Kill(complete);
                 count++;
             }
         return count;
@@ -28,10 +28,10 @@ public static class Tweens
     public static int Complete(object targetOrId)
     {
         int count = 0;
-        for (int i = 0, end = alive.Count; i < end; i++)
-            if (Matches(alive[i], targetOrId) && !alive[i].IsComplete)
+        for (int i = 0, end = s_alive.Count; i < end; i++)
+            if (Matches(s_alive[i], targetOrId) && !s_alive[i].IsComplete)
             {
-                alive[i].Complete();
+                s_alive[i].Complete();
                 count++;
             }
         return count;
@@ -52,13 +52,13 @@ public static class Tweens
 
     // ---- Update ----
 
-    internal static void Add(Tween tween) => alive.Add(tween);
+    internal static void Add(Tween tween) => s_alive.Add(tween);
 
     /// <summary>Runs at the end of the update phase.</summary>
     internal static void Step()
     {
         Step(isLate: false);
-        alive.RemoveAll(static tween => !tween.IsAlive || tween.IsInSequence);
+        s_alive.RemoveAll(static tween => !tween.IsAlive || tween.IsInSequence);
     }
 
     /// <summary>
@@ -69,8 +69,8 @@ public static class Tweens
     private static void Step(bool isLate)
     {
         // Read the count only once, so that this loop does not update tweens that are created while it is running.
-        for (int i = 0, count = alive.Count; i < count; i++)
-            if (alive[i] is { IsAlive: true, IsInSequence: false } tween && tween.IsLate == isLate)
+        for (int i = 0, count = s_alive.Count; i < count; i++)
+            if (s_alive[i] is { IsAlive: true, IsInSequence: false } tween && tween.IsLate == isLate)
             {
                 using var turn = new Clock.Scope(tween.UsesUnscaledTime);
                 tween.Advance(Clock.Delta);

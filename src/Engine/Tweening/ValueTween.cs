@@ -4,8 +4,8 @@ namespace Engine;
 internal sealed class ValueTween(object? target, float seconds, Func<Vector4> read, Action<Vector4> write, Vector4 to)
     : Tween(target, seconds)
 {
-    private readonly float speed = seconds;                 // units per second, if the tween is speed-based
-    private Vector4 from, change;
+    private readonly float _speed = seconds;                // units per second, if the tween is speed-based
+    private Vector4 _from, _change;
 
     /// <summary>Interpolates a single number.</summary>
     public ValueTween(object? target, float seconds, Func<float> read, Action<float> write, float to)
@@ -13,16 +13,16 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
 
     private protected override void ReadStart()
     {
-        from = read();
-        change = IsRelative ? to : to - from;
+        _from = read();
+        _change = IsRelative ? to : to - _from;
         if (IsSpeedBased && !IsInSequence) Measure();
     }
 
     private protected override void Measure() =>
-        LoopDuration = speed <= 0 ? 0 : (IsRelative ? to : to - read()).Length() / speed;
+        LoopDuration = _speed <= 0 ? 0 : (IsRelative ? to : to - read()).Length() / _speed;
 
     private protected override void Apply(float progress) =>
-        write(progress == 1 && !IsRelative ? to : from + change * progress);
+        write(progress == 1 && !IsRelative ? to : _from + _change * progress);
 }
 
 /// <summary>
@@ -39,8 +39,8 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
 internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float seconds, Action<float, float> addChange)
     : Tween(transform, seconds)
 {
-    private Vector4 from;
-    private float applied;
+    private Vector4 _from;
+    private float _applied;
 
     private Vector4 Current => kind switch
     {
@@ -49,19 +49,19 @@ internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float 
         _ => transform.LocalScale.AsVector4()
     };
 
-    private protected override void ReadStart() => from = Current;
+    private protected override void ReadStart() => _from = Current;
 
     private protected override void Apply(float progress)
     {
-        addChange(applied, progress);
-        applied = progress;
+        addChange(_applied, progress);
+        _applied = progress;
     }
 
     /// <summary>Undoes the change that this tween has made.</summary>
     /// <remarks>If other code has already restored the start value, there is nothing to undo.</remarks>
     private protected override void ApplyStart()
     {
-        if (Current == from) applied = 0;
+        if (Current == _from) _applied = 0;
         else Apply(0);
     }
 }
@@ -72,31 +72,31 @@ internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float 
 /// </summary>
 internal sealed class VisualOffsetTween : Tween
 {
-    private readonly Transform transform;
-    private readonly OffsetKind kind;
-    private readonly Vector3[] peaks;
+    private readonly Transform _transform;
+    private readonly OffsetKind _kind;
+    private readonly Vector3[] _peaks;
 
     public VisualOffsetTween(Transform transform, OffsetKind kind, float seconds, Vector3[] peaks)
         : base(transform, seconds)
     {
-        (this.transform, this.kind, this.peaks) = (transform, kind, peaks);
+        (_transform, _kind, _peaks) = (transform, kind, peaks);
         Ease(Engine.Ease.Linear);
     }
 
-    private protected override void Apply(float progress) => transform.SetVisualOffset(kind, OffsetAt(progress));
+    private protected override void Apply(float progress) => _transform.SetVisualOffset(_kind, OffsetAt(progress));
     private protected override void OnKilled()
     {
         // Before this tween has started, the offset belongs to another one.
-        if (HasStarted) transform.SetVisualOffset(kind, default);
+        if (HasStarted) _transform.SetVisualOffset(_kind, default);
     }
 
     private Vector3 OffsetAt(float progress)
     {
         if (progress is <= 0 or >= 1) return default;
-        float position = progress * (peaks.Length + 1);
+        float position = progress * (_peaks.Length + 1);
         int passed = (int)position;
-        var last = passed == 0 ? default : peaks[passed - 1];
-        var next = passed == peaks.Length ? default : peaks[passed];
+        var last = passed == 0 ? default : _peaks[passed - 1];
+        var next = passed == _peaks.Length ? default : _peaks[passed];
         return last + (next - last) * Engine.Ease.InOutSine.At(position - passed);
     }
 

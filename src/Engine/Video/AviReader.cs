@@ -17,13 +17,13 @@ internal sealed class AviReader
 {
     private const int MaxChunks = 1_000_000;                // enough for nine hours of video
 
-    private readonly Stream file;
+    private readonly Stream _file;
     // The bytes at the position that was read last; Text and Number return parts of them.
-    private readonly byte[] head = new byte[56];
+    private readonly byte[] _head = new byte[56];
     // One entry for each stream of the file: its sound track, or null if the stream contains the images.
-    private readonly List<VideoTrack?> streams = [];
-    private int videoStream = -1, chunks;
-    private string streamKind = "";
+    private readonly List<VideoTrack?> _streams = [];
+    private int _videoStream = -1, _chunks;
+    private string _streamKind = "";
 
     public int Width { get; private set; }
     public int Height { get; private set; }
@@ -33,7 +33,7 @@ internal sealed class AviReader
 
     public AviReader(Stream file)
     {
-        this.file = file;
+        _file = file;
         if (file.Length < 12 || ReadTag(0) != "RIFF" || ReadTag(8) != "AVI ")
             throw new InvalidDataException("not an AVI file");
         ReadChunks(12, file.Length, depth: 0);
@@ -47,12 +47,12 @@ internal sealed class AviReader
     {
         while (offset + 8 <= end)
         {
-            if (++chunks > MaxChunks) throw new InvalidDataException("the file has too many chunks");
+            if (++_chunks > MaxChunks) throw new InvalidDataException("the file has too many chunks");
             var tag = ReadTag(offset);
-            long body = offset + 8, size = BinaryPrimitives.ReadUInt32LittleEndian(head.AsSpan(4));
+            long body = offset + 8, size = BinaryPrimitives.ReadUInt32LittleEndian(_head.AsSpan(4));
             if (tag == "LIST" && depth < 4)
             {
-                if (ReadTag(body) == "strl") streams.Add(null);
+                if (ReadTag(body) == "strl") _streams.Add(null);
                 ReadChunks(body + 4, Math.Min(body + size, end), depth + 1);
             }
             else if (body + size > end) return;
@@ -69,40 +69,40 @@ internal sealed class AviReader
         switch (tag)
         {
             case "strh" when chunk.Size >= 48:
-                streamKind = ReadTag(chunk.At);
-                if (streamKind != "vids") break;
+                _streamKind = ReadTag(chunk.At);
+                if (_streamKind != "vids") break;
                 if (Text(4) != "MJPG")
                     throw new InvalidDataException($"frames in the format \"{Text(4)}\" are not supported, only JPEG");
-                videoStream = streams.Count - 1;
+                _videoStream = _streams.Count - 1;
                 FrameRate = Number(24) / (double)Math.Max(1, Number(20));
                 break;
             case "strf" when chunk.Size >= 16:
                 Read(chunk.At);
                 // A negative height only means that the rows are in the opposite order.
-                if (streamKind == "vids") (Width, Height) = (Number(4), Math.Max(Number(8), -Number(8)));
-                if (streamKind != "auds") break;
-                if (head[0] != 1 || head[14] != 16 || head[2] is 0 or > 2 || Number(4) <= 0) throw new InvalidDataException("only uncompressed 16-bit sound is supported");
-                Tracks.Add(new VideoTrack { Channels = head[2], Frequency = Number(4) });
-                streams[^1] = Tracks[^1];
+                if (_streamKind == "vids") (Width, Height) = (Number(4), Math.Max(Number(8), -Number(8)));
+                if (_streamKind != "auds") break;
+                if (_head[0] != 1 || _head[14] != 16 || _head[2] is 0 or > 2 || Number(4) <= 0) throw new InvalidDataException("only uncompressed 16-bit sound is supported");
+                Tracks.Add(new VideoTrack { Channels = _head[2], Frequency = Number(4) });
+                _streams[^1] = Tracks[^1];
                 break;
-            case "strn" when streamKind == "auds" && streams[^1] is { } track && chunk.Size <= head.Length:
+            case "strn" when _streamKind == "auds" && _streams[^1] is { } track && chunk.Size <= _head.Length:
                 Read(chunk.At);
                 track.Language = Text(0, chunk.Size);
                 break;
-            case [>= '0' and <= '9', >= '0' and <= '9', _, _] when int.Parse(tag.AsSpan(0, 2)) is var stream && stream < streams.Count:
+            case [>= '0' and <= '9', >= '0' and <= '9', _, _] when int.Parse(tag.AsSpan(0, 2)) is var stream && stream < _streams.Count:
                 // An empty chunk repeats the previous frame.
-                if (stream == videoStream && (chunk.Size > 0 || Frames.Count > 0))
+                if (stream == _videoStream && (chunk.Size > 0 || Frames.Count > 0))
                     Frames.Add(chunk.Size > 0 ? chunk : Frames[^1]);
                 else
-                    streams[stream]?.Chunks.Add(chunk);
+                    _streams[stream]?.Chunks.Add(chunk);
                 break;
         }
     }
 
     private void Read(long offset)
     {
-        file.Position = offset;
-        head.AsSpan(file.ReadAtLeast(head, head.Length, throwOnEndOfStream: false)).Clear();
+        _file.Position = offset;
+        _head.AsSpan(_file.ReadAtLeast(_head, _head.Length, throwOnEndOfStream: false)).Clear();
     }
 
     private string ReadTag(long offset)
@@ -111,6 +111,6 @@ internal sealed class AviReader
         return Text(0);
     }
 
-    private string Text(int offset, int length = 4) => Encoding.UTF8.GetString(head, offset, length).TrimEnd('\0');
-    private int Number(int offset) => BinaryPrimitives.ReadInt32LittleEndian(head.AsSpan(offset));
+    private string Text(int offset, int length = 4) => Encoding.UTF8.GetString(_head, offset, length).TrimEnd('\0');
+    private int Number(int offset) => BinaryPrimitives.ReadInt32LittleEndian(_head.AsSpan(offset));
 }

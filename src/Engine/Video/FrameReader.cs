@@ -9,16 +9,16 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
 {
     internal static readonly MemoryCounter FrameMemory = new(), FileMemory = new();
 
-    private readonly Stream file = clip.Open();
+    private readonly Stream _file = clip.Open();
     // Never read, but its finalizer updates FrameMemory.
-    private readonly object frameMemoryUse = FrameMemory.Add(4L * clip.Width * clip.Height);
-    private readonly ManualResetEventSlim isDone = new(true);
-    private byte[] jpeg = [];
-    private object? fileMemoryUse;                          // never read, but its finalizer updates FileMemory
+    private readonly object _frameMemoryUse = FrameMemory.Add(4L * clip.Width * clip.Height);
+    private readonly ManualResetEventSlim _isDone = new(true);
+    private byte[] _jpeg = [];
+    private object? _fileMemoryUse;                         // never read, but its finalizer updates FileMemory
 
     /// <summary>The index of the frame that was requested last.</summary>
     public int Frame { get; private set; } = -1;
-    public bool IsReady => isDone.IsSet;
+    public bool IsReady => _isDone.IsSet;
     /// <summary>The pixels of the frame, from the top row to the bottom.</summary>
     /// <remarks>Must only be read while the reader is ready.</remarks>
     public Color32[] Pixels { get; } = new Color32[clip.Width * clip.Height];
@@ -27,11 +27,11 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
     {
         Wait();
         Frame = frame;
-        isDone.Reset();
+        _isDone.Reset();
         ThreadPool.UnsafeQueueUserWorkItem(this, preferLocal: false);
     }
 
-    public void Wait() => isDone.Wait();
+    public void Wait() => _isDone.Wait();
 
     void IThreadPoolWorkItem.Execute()
     {
@@ -45,15 +45,15 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
         }
         finally
         {
-            isDone.Set();
+            _isDone.Set();
         }
     }
 
     private unsafe void Decode()
     {
-        int oldLength = jpeg.Length, size = clip.ReadFrame(file, Frame, ref jpeg);
-        if (jpeg.Length != oldLength) fileMemoryUse = FileMemory.Add(jpeg.Length);
-        fixed (byte* bytes = jpeg)
+        int oldLength = _jpeg.Length, size = clip.ReadFrame(_file, Frame, ref _jpeg);
+        if (_jpeg.Length != oldLength) _fileMemoryUse = FileMemory.Add(_jpeg.Length);
+        fixed (byte* bytes = _jpeg)
         fixed (Color32* pixels = Pixels)
         {
             using var data = SKData.Create((nint)bytes, size);
@@ -67,6 +67,6 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
     public void Dispose()
     {
         Wait();
-        file.Dispose();
+        _file.Dispose();
     }
 }

@@ -6,13 +6,13 @@ namespace Engine;
 /// <remarks>Only the positions of its frames are kept in memory.</remarks>
 public sealed class VideoClip : Asset
 {
-    private readonly Chunk[] frames;
-    private readonly Func<Stream> open;
+    private readonly Chunk[] _frames;
+    private readonly Func<Stream> _open;
 
     public int Width { get; }
     public int Height { get; }
     public double FrameRate { get; }
-    public int FrameCount => frames.Length;
+    public int FrameCount => _frames.Length;
     /// <summary>In seconds.</summary>
     public double Length => FrameCount / FrameRate;
     public IReadOnlyList<VideoTrack> Tracks { get; }
@@ -26,11 +26,11 @@ public sealed class VideoClip : Asset
 
     private VideoClip(string name, Func<Stream> open)
     {
-        this.open = open;
+        _open = open;
         using var file = open();
         var reader = new AviReader(file);
         (Name, Width, Height, FrameRate) = (name, reader.Width, reader.Height, reader.FrameRate);
-        frames = [.. reader.Frames];
+        _frames = [.. reader.Frames];
         Tracks = reader.Tracks;
     }
 
@@ -41,13 +41,13 @@ public sealed class VideoClip : Asset
         return new VideoClip(Path.GetFileName(file.Path), () => packed is null ? File.OpenRead(file.FullName) : new MemoryStream(packed));
     }
 
-    internal Stream Open() => open();
+    internal Stream Open() => _open();
 
     /// <summary>Reads the JPEG data of a frame into a buffer, which is enlarged if necessary.</summary>
     /// <remarks>Returns the number of bytes.</remarks>
     internal int ReadFrame(Stream file, int frame, ref byte[] buffer)
     {
-        var (position, size) = frames[frame];
+        var (position, size) = _frames[frame];
         if (buffer.Length < size) buffer = new byte[size + size / 2];
         file.Position = position;
         file.ReadExactly(buffer, 0, size);
@@ -57,7 +57,7 @@ public sealed class VideoClip : Asset
     /// <summary>Reads a whole sound track into memory. Can be called on any thread.</summary>
     internal AudioClip ReadSound(VideoTrack track)
     {
-        using var file = open();
+        using var file = _open();
         var samples = new short[track.Chunks.Sum(chunk => (long)chunk.Size) / 2 / track.Channels * track.Channels];
         var remaining = MemoryMarshal.AsBytes(samples.AsSpan());
         foreach (var (position, size) in track.Chunks)
@@ -70,7 +70,7 @@ public sealed class VideoClip : Asset
         return new AudioClip(Name, samples, track.Channels, track.Frequency);
     }
 
-    protected internal override Asset MakeCopy() => new VideoClip(Name, open);
+    protected internal override Asset MakeCopy() => new VideoClip(Name, _open);
 }
 
 /// <summary>The sound of a video in one language.</summary>

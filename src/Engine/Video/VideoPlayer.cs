@@ -27,17 +27,17 @@ public sealed class VideoPlayer : Component
     /// </summary>
     private const double MaxDrift = 0.1;
 
-    private readonly VideoSound sound = new();
-    private readonly VideoPresenter presenter;
-    private VideoClip? openClip;
-    private FrameReader? reader;
-    private object? openSource;                             // the clip or URL that is open or being opened
+    private readonly VideoSound _sound = new();
+    private readonly VideoPresenter _presenter;
+    private VideoClip? _openClip;
+    private FrameReader? _reader;
+    private object? _openSource;                            // the clip or URL that is open or being opened
     // Number of the last attempt to open a video; results of older attempts are discarded.
-    private int requestId;
-    private bool wantsToPlay, hasStarted, isStartEventPending, isSeekPending, isSeeking, isSeekEventPending;
-    private double time, lastDsp, playCallTime;
+    private int _requestId;
+    private bool _wantsToPlay, _hasStarted, _isStartEventPending, _isSeekPending, _isSeeking, _isSeekEventPending;
+    private double _time, _lastDsp, _playCallTime;
 
-    public VideoPlayer() => presenter = new VideoPresenter(this);
+    public VideoPlayer() => _presenter = new VideoPresenter(this);
 
     // ---- Settings ----
 
@@ -73,7 +73,7 @@ public sealed class VideoPlayer : Component
     public event Action<VideoPlayer, double>? ClockResynced;
     public event Action<VideoPlayer, string>? Error;
 
-    public bool IsPrepared => reader is not null;
+    public bool IsPrepared => _reader is not null;
     public bool IsPlaying { get; private set; }
     public bool IsPaused { get; private set; }
     /// <summary>The index of the visible frame, or -1 before the first one.</summary>
@@ -81,7 +81,7 @@ public sealed class VideoPlayer : Component
     /// <summary>In seconds. 0 if the video is played from a URL, because its length is unknown.</summary>
     public double Length => Source == VideoSource.Clip && Clip != null ? Clip.Length : 0;
     /// <summary>True while the sound is playing. It may end before the video does.</summary>
-    public bool IsAudible => sound.IsPlaying;
+    public bool IsAudible => _sound.IsPlaying;
     /// <summary>Contains the visible frame.</summary>
     /// <remarks>The texture is resized to the size of the video when the first frame is shown.</remarks>
     public Texture Texture { get; } = new();
@@ -92,12 +92,12 @@ public sealed class VideoPlayer : Component
     /// </summary>
     public double Time
     {
-        get => time;
+        get => _time;
         set
         {
             // If another video has been selected, its length is not known yet, so the time can't be limited.
-            time = Math.Clamp(value, 0, openClip is not null && Equals(openSource, SelectedSource) ? openClip.Length : double.MaxValue);
-            isSeekPending = isSeekEventPending = true;
+            _time = Math.Clamp(value, 0, _openClip is not null && Equals(_openSource, SelectedSource) ? _openClip.Length : double.MaxValue);
+            _isSeekPending = _isSeekEventPending = true;
             if (IsPlaying) BeginSound();
         }
     }
@@ -128,7 +128,7 @@ public sealed class VideoPlayer : Component
 
     // ---- Sound: only the track that was set last is played ----
 
-    [Authored] public VideoSoundOutput Output { get => sound.Output; set => sound.Output = value; }
+    [Authored] public VideoSoundOutput Output { get => _sound.Output; set => _sound.Output = value; }
 
     /// <summary>If this is 0, the video is silent.</summary>
     /// <remarks>With any other value, its sound is played: the exact number makes no difference.</remarks>
@@ -141,8 +141,8 @@ public sealed class VideoPlayer : Component
     /// </remarks>
     public void TrackTarget(int track, AudioSource? source)
     {
-        bool hasNewTarget = sound.Target != source;
-        sound.Target = source;
+        bool hasNewTarget = _sound.Target != source;
+        _sound.Target = source;
         SelectTrack(track, hasNewTarget);
     }
 
@@ -150,18 +150,18 @@ public sealed class VideoPlayer : Component
     /// <remarks>The volume has no effect on a track that is played through an audio source.</remarks>
     public void TrackVolume(int track, float volume)
     {
-        sound.Volume = Math.Clamp(volume, 0, 1);
+        _sound.Volume = Math.Clamp(volume, 0, 1);
         SelectTrack(track, false);
     }
 
     private void SelectTrack(int track, bool hasNewTarget)
     {
-        bool hasNewTrack = sound.Track != track;
-        sound.Track = track;
-        if (openClip is { } clip && hasNewTrack) FrameLoop.Work(() => ReadSound(clip, track), read =>
+        bool hasNewTrack = _sound.Track != track;
+        _sound.Track = track;
+        if (_openClip is { } clip && hasNewTrack) FrameLoop.Work(() => ReadSound(clip, track), read =>
         {
-            if (openClip != clip || sound.Track != track) return;
-            sound.Open(read);
+            if (_openClip != clip || _sound.Track != track) return;
+            _sound.Open(read);
             if (IsPlaying) BeginSound();
         });
         else if (hasNewTarget && IsPlaying) BeginSound();
@@ -169,28 +169,28 @@ public sealed class VideoPlayer : Component
 
     private void BeginSound()
     {
-        if (ControlledTracks > 0) sound.Begin(time);
+        if (ControlledTracks > 0) _sound.Begin(_time);
     }
 
     // ---- Playback ----
 
     public void Prepare()
     {
-        if (reader is not null && Equals(openSource, SelectedSource))
+        if (_reader is not null && Equals(_openSource, SelectedSource))
         {
             FrameLoop.Post(() => Guard.Raise(Prepared, this));
             return;
         }
         Close();
-        openSource = SelectedSource;
-        var (source, startTime, track, id) = (openSource, time, sound.Track, requestId);
+        _openSource = SelectedSource;
+        var (source, startTime, track, id) = (_openSource, _time, _sound.Track, _requestId);
         FrameLoop.Work(() => Open(source, startTime, track), opened =>
         {
-            if (id == requestId) OnOpened(opened.Clip, opened.Reader, opened.Sound);
+            if (id == _requestId) OnOpened(opened.Clip, opened.Reader, opened.Sound);
             else opened.Reader.Dispose();
         }, error =>
         {
-            if (id == requestId) Fail(error.Message);
+            if (id == _requestId) Fail(error.Message);
         });
     }
 
@@ -203,26 +203,26 @@ public sealed class VideoPlayer : Component
             return;
         }
         // Raises the event Error if no video is set.
-        if (openSource is null || !Equals(openSource, SelectedSource)) Prepare();
-        if (!wantsToPlay) playCallTime = AudioClock.Dsp;
-        wantsToPlay = true;
+        if (_openSource is null || !Equals(_openSource, SelectedSource)) Prepare();
+        if (!_wantsToPlay) _playCallTime = AudioClock.Dsp;
+        _wantsToPlay = true;
         if (IsPrepared && !IsPlaying) Begin();
     }
 
     /// <summary>Pauses the video. The current frame stays visible.</summary>
     public void Pause()
     {
-        if (!wantsToPlay) return;
-        wantsToPlay = IsPlaying = false;
+        if (!_wantsToPlay) return;
+        _wantsToPlay = IsPlaying = false;
         IsPaused = true;
-        sound.End();
+        _sound.End();
     }
 
     /// <summary>Stops the video and returns to its start, without raising an event.</summary>
     public void Stop()
     {
         Close();
-        time = 0;
+        _time = 0;
     }
 
     protected internal override void OnDisabled() => Stop();
@@ -256,24 +256,24 @@ public sealed class VideoPlayer : Component
 
     private void OnOpened(VideoClip opened, FrameReader openedReader, AudioClip? openedSound)
     {
-        (openClip, reader) = (opened, openedReader);
-        time = Math.Min(time, openClip.Length);
-        isSeekPending = true;
-        sound.Open(openedSound);
+        (_openClip, _reader) = (opened, openedReader);
+        _time = Math.Min(_time, _openClip.Length);
+        _isSeekPending = true;
+        _sound.Open(openedSound);
         Guard.Raise(Prepared, this);
-        if (wantsToPlay && !IsPlaying && reader is not null) Begin();
+        if (_wantsToPlay && !IsPlaying && _reader is not null) Begin();
     }
 
     private void Begin()
     {
-        if (!hasStarted && !WaitForFirstFrame) time += (AudioClock.Dsp - playCallTime) * Speed;
+        if (!_hasStarted && !WaitForFirstFrame) _time += (AudioClock.Dsp - _playCallTime) * Speed;
         // A finished video is played again from the beginning. But if the position was set to the end during a pause,
         // the video ends when it is resumed.
-        if (time >= openClip!.Length && !IsPaused) (time, isSeekPending) = (0, true);
-        isStartEventPending = !hasStarted || !IsPaused;
-        hasStarted = IsPlaying = true;
+        if (_time >= _openClip!.Length && !IsPaused) (_time, _isSeekPending) = (0, true);
+        _isStartEventPending = !_hasStarted || !IsPaused;
+        _hasStarted = IsPlaying = true;
         IsPaused = false;
-        lastDsp = AudioClock.Dsp;
+        _lastDsp = AudioClock.Dsp;
         BeginSound();
     }
 
@@ -286,43 +286,43 @@ public sealed class VideoPlayer : Component
 
     private void Close()
     {
-        requestId++;
-        openSource = null;
-        sound.Open(null);
-        reader?.Dispose();
-        presenter.Hide();
-        (openClip, reader, Frame) = (null, null, -1);
-        IsPlaying = IsPaused = wantsToPlay = hasStarted = isStartEventPending = isSeekEventPending = false;
+        _requestId++;
+        _openSource = null;
+        _sound.Open(null);
+        _reader?.Dispose();
+        _presenter.Hide();
+        (_openClip, _reader, Frame) = (null, null, -1);
+        IsPlaying = IsPaused = _wantsToPlay = _hasStarted = _isStartEventPending = _isSeekEventPending = false;
     }
 
     // ---- Updates; event handlers may stop or destroy the player ----
 
     protected internal override void Update()
     {
-        if (reader is null || !hasStarted) return;
-        if (isStartEventPending)
+        if (_reader is null || !_hasStarted) return;
+        if (_isStartEventPending)
         {
-            isStartEventPending = false;
+            _isStartEventPending = false;
             Guard.Raise(Started, this);
         }
         if (IsPlaying) Advance();
-        if (reader is not null) ShowDueFrame(reader, openClip!);
-        if (Frame >= 0) presenter.Refresh();
-        if (IsPlaying && time >= openClip!.Length) ReachEnd();
+        if (_reader is not null) ShowDueFrame(_reader, _openClip!);
+        if (Frame >= 0) _presenter.Refresh();
+        if (IsPlaying && _time >= _openClip!.Length) ReachEnd();
     }
 
     private void Advance()
     {
-        double now = AudioClock.Dsp, passed = TimeSource == VideoTimeSource.Audio ? now - lastDsp : Clock.Delta;
-        lastDsp = now;
-        time += passed * Speed;
-        sound.Refresh(TimeSource == VideoTimeSource.Audio || Clock.UsesUnscaledTime ? Speed : Speed * Clock.TimeScale);
-        if (!sound.IsPlaying) return;
-        if (TimeSource == VideoTimeSource.Audio) time = sound.Time;
-        else if (Math.Abs(sound.Time - time) > MaxDrift)
+        double now = AudioClock.Dsp, passed = TimeSource == VideoTimeSource.Audio ? now - _lastDsp : Clock.Delta;
+        _lastDsp = now;
+        _time += passed * Speed;
+        _sound.Refresh(TimeSource == VideoTimeSource.Audio || Clock.UsesUnscaledTime ? Speed : Speed * Clock.TimeScale);
+        if (!_sound.IsPlaying) return;
+        if (TimeSource == VideoTimeSource.Audio) _time = _sound.Time;
+        else if (Math.Abs(_sound.Time - _time) > MaxDrift)
         {
             BeginSound();
-            Guard.Raise(ClockResynced, this, time);
+            Guard.Raise(ClockResynced, this, _time);
         }
     }
 
@@ -330,33 +330,33 @@ public sealed class VideoPlayer : Component
     {
         if (FrameLoop.WaitsForWork) frameReader.Wait();
         if (!frameReader.IsReady) return;
-        int due = (int)Math.Min(time * clip.FrameRate + 1e-6, clip.FrameCount - 1);
-        if (isSeekPending)
+        int due = (int)Math.Min(_time * clip.FrameRate + 1e-6, clip.FrameCount - 1);
+        if (_isSeekPending)
         {
             // Seek only once. On a slow machine, another frame is already due when this one has been decoded, so the
             // video would seek again and again.
-            (isSeekPending, isSeeking) = (false, true);
+            (_isSeekPending, _isSeeking) = (false, true);
             if (frameReader.Frame != due)
             {
                 frameReader.Begin(due);
                 return;
             }
         }
-        if (frameReader.Frame > due || frameReader.Frame == Frame && !isSeeking) return;
+        if (frameReader.Frame > due || frameReader.Frame == Frame && !_isSeeking) return;
 
         CopyToTexture(frameReader.Pixels, clip);
-        presenter.Show();
+        _presenter.Show();
         bool isFirst = Frame < 0;
         Frame = frameReader.Frame;
-        isSeeking = false;
+        _isSeeking = false;
         int next = due - Frame > (SkipOnDrop ? 0 : MaxDelay * clip.FrameRate) ? due + 1 : (int)Frame + 1;
         int dropped = next - (int)Frame - 1;
         if (next < clip.FrameCount) frameReader.Begin(next);
 
         for (; dropped > 0; dropped--) Guard.Raise(FrameDropped, this);
         if (isFirst || SendFrameReady) Guard.Raise(FrameReady, this, Frame);
-        if (!isSeekEventPending) return;
-        isSeekEventPending = false;
+        if (!_isSeekEventPending) return;
+        _isSeekEventPending = false;
         Guard.Raise(SeekCompleted, this);
     }
 
@@ -373,13 +373,13 @@ public sealed class VideoPlayer : Component
     {
         if (Looping)
         {
-            (time, isSeekPending) = (0, true);
+            (_time, _isSeekPending) = (0, true);
             BeginSound();
         }
         else
         {
-            IsPlaying = wantsToPlay = false;
-            sound.End();
+            IsPlaying = _wantsToPlay = false;
+            _sound.End();
         }
         Guard.Raise(LoopPointReached, this);
     }

@@ -10,12 +10,12 @@ public enum VideoRenderMode { CameraFarPlane, CameraNearPlane, RenderTexture, Ma
 /// </summary>
 internal sealed class VideoPresenter(VideoPlayer player)
 {
-    private SceneObject? plane;
-    private Mesh? mesh;
-    private Material? material;
-    private MeshRenderer? planeRenderer;
-    private Renderer? targetRenderer;                       // the renderer that currently shows the video
-    private string targetProperty = "";
+    private SceneObject? _plane;
+    private Mesh? _mesh;
+    private Material? _material;
+    private MeshRenderer? _planeRenderer;
+    private Renderer? _targetRenderer;                      // the renderer that currently shows the video
+    private string _targetProperty = "";
 
     /// <summary>Called once a frame, because cameras can move and the window can change its size.</summary>
     public void Refresh()
@@ -23,9 +23,9 @@ internal sealed class VideoPresenter(VideoPlayer player)
         bool isPlane = player.Mode is VideoRenderMode.CameraFarPlane or VideoRenderMode.CameraNearPlane && player.Camera != null;
         if (isPlane) UpdatePlane(player.Camera!);
         else Hide();
-        if (player.Mode == VideoRenderMode.MaterialOverride && player.Renderer is { } renderer && renderer != null && (renderer != targetRenderer || targetProperty != player.Property))
+        if (player.Mode == VideoRenderMode.MaterialOverride && player.Renderer is { } renderer && renderer != null && (renderer != _targetRenderer || _targetProperty != player.Property))
         {
-            (targetRenderer, targetProperty) = (renderer, player.Property);
+            (_targetRenderer, _targetProperty) = (renderer, player.Property);
             var values = renderer.GetBlock();
             values.Set(player.Property, player.Texture);
             renderer.SetBlock(values);
@@ -44,35 +44,35 @@ internal sealed class VideoPresenter(VideoPlayer player)
 
     public void Hide()
     {
-        if (plane is not null) Objects.Destroy(plane);
-        plane = null;
+        if (_plane is not null) Objects.Destroy(_plane);
+        _plane = null;
     }
 
     private void UpdatePlane(Camera camera)
     {
         bool isNear = player.Mode == VideoRenderMode.CameraNearPlane;
-        if (plane == null || plane.Transform.Parent != camera.Transform)
+        if (_plane == null || _plane.Transform.Parent != camera.Transform)
         {
             Hide();
-            plane = Objects.New("Film", camera.Transform);
-            plane.Layer = LayerFor(camera);
-            mesh = new Mesh { Vertices = new Vector3[4], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
-            plane.Add<MeshFilter>().Mesh = mesh;
-            material = new Material(Shader.Flat) { MainTexture = player.Texture };
-            planeRenderer = plane.Add<MeshRenderer>();
-            planeRenderer.SharedMaterials = [material];
+            _plane = Objects.New("Film", camera.Transform);
+            _plane.Layer = LayerFor(camera);
+            _mesh = new Mesh { Vertices = new Vector3[4], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
+            _plane.Add<MeshFilter>().Mesh = _mesh;
+            _material = new Material(Shader.Flat) { MainTexture = player.Texture };
+            _planeRenderer = _plane.Add<MeshRenderer>();
+            _planeRenderer.SharedMaterials = [_material];
         }
-        planeRenderer!.SortingLayer = isNear ? 127 : -128;  // in front of or behind everything else
+        _planeRenderer!.SortingLayer = isNear ? 127 : -128; // in front of or behind everything else
         var color = new Color(1, 1, 1, player.CameraAlpha);
-        if (material!.Color != color) material.Color = color;
+        if (_material!.Color != color) _material.Color = color;
 
         float distance = isNear ? camera.Near * 1.01f : camera.Far * 0.99f;
         var half = player.Aspect.Fit(new(player.Texture.Width, player.Texture.Height), camera.PixelRect.Size) / camera.PixelRect.Size / 2;
         var center = new Vector2(0.5f);
         Vector3 low = Corner(center - half), high = Corner(center + half);
-        if (mesh!.Vertices[0] == low && mesh.Vertices[2] == high) return;
-        (mesh.Vertices[0], mesh.Vertices[1], mesh.Vertices[2], mesh.Vertices[3]) = (low, new(low.X, high.Y, distance), high, new(high.X, low.Y, distance));
-        mesh.Apply();
+        if (_mesh!.Vertices[0] == low && _mesh.Vertices[2] == high) return;
+        (_mesh.Vertices[0], _mesh.Vertices[1], _mesh.Vertices[2], _mesh.Vertices[3]) = (low, new(low.X, high.Y, distance), high, new(high.X, low.Y, distance));
+        _mesh.Apply();
 
         Vector3 Corner(Vector2 viewportPosition) => new(camera.Transform.ToLocal(camera.ViewportToWorld(new(viewportPosition, distance))).XY(), distance);
     }

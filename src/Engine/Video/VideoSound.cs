@@ -3,47 +3,47 @@ namespace Engine;
 /// <summary>Plays one of the sound tracks of a video, either through an audio source or directly.</summary>
 internal sealed class VideoSound
 {
-    private readonly Voice direct = new();
-    private AudioClip? clip;
-    private Playback? playing;
+    private readonly Voice _direct = new();
+    private AudioClip? _clip;
+    private Playback? _playing;
 
     public VideoSoundOutput Output { get; set; }
     public int Track { get; set; }
     public AudioSource? Target { get; set; }
-    public float Volume { get; set => field = direct.Left = direct.Right = value; } = 1;
+    public float Volume { get; set => field = _direct.Left = _direct.Right = value; } = 1;
 
     /// <summary>
     /// True until the sound ends, even while its audio source is paused. The picture follows the time of the sound, so
     /// it also stands still during the pause.
     /// </summary>
-    public bool IsPlaying => playing is { IsOver: false, MustEnd: false };
+    public bool IsPlaying => _playing is { IsOver: false, MustEnd: false };
     /// <summary>How far the sound has been played, in seconds from the start of the video.</summary>
-    public double Time => playing is null || clip is null ? 0 : playing.Position / (double)clip.Frequency;
+    public double Time => _playing is null || _clip is null ? 0 : _playing.Position / (double)_clip.Frequency;
 
     public void Open(AudioClip? sound)
     {
         End();
-        clip = sound;
+        _clip = sound;
     }
 
     public void Begin(double time)
     {
         End();
-        if (clip is null || time >= clip.Length) return;
-        playing = new Playback(clip, time * clip.Frequency);
-        if (Output == VideoSoundOutput.Direct) direct.Begin(playing);
-        else if (Target is { IsActiveAndEnabled: true }) Target.AddSound(playing);
-        else playing = null;
+        if (_clip is null || time >= _clip.Length) return;
+        _playing = new Playback(_clip, time * _clip.Frequency);
+        if (Output == VideoSoundOutput.Direct) _direct.Begin(_playing);
+        else if (Target is { IsActiveAndEnabled: true }) Target.AddSound(_playing);
+        else _playing = null;
     }
 
     public void Refresh(float speed)
     {
-        if (playing is not null) playing.Speed = speed;
+        if (_playing is not null) _playing.Speed = speed;
     }
 
     public void End()
     {
-        if (playing is not null) playing.MustEnd = true;
-        playing = null;
+        if (_playing is not null) _playing.MustEnd = true;
+        _playing = null;
     }
 }

@@ -80,14 +80,14 @@ public class DollhouseStage : Stages.Stage
 /// </remarks>
 public sealed class DollhouseStageTelemetry
 {
-    private static readonly string[] counters =
+    private static readonly string[] s_counters =
     [
         TelemetryService.TOTAL_NB_DH_PROP_INTERACTIONS, TelemetryService.TOTAL_NB_DH_CHARACTER_PROP_ANIMATIONS, TelemetryService.TOTAL_NB_DH_TANSY_PROP_ANIMATIONS,
         TelemetryService.TOTAL_NB_DH_GARROW_PROP_ANIMATIONS, TelemetryService.TOTAL_NB_DH_WRENNA_PROP_ANIMATIONS, TelemetryService.TOTAL_NB_DH_BRISA_PROP_ANIMATIONS,
         TelemetryService.TOTAL_NB_DH_CORALIE_PROP_ANIMATIONS
     ];
 
-    private int[] _before = new int[counters.Length];
+    private int[] _before = new int[s_counters.Length];
     private int _furnitureBefore;
     private double _stageEnteredTime;
 
@@ -96,14 +96,14 @@ public sealed class DollhouseStageTelemetry
         _stageEnteredTime = Clock.Time;
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
         _furnitureBefore = telemetry.FurnitureInteractionCount;
-        _before = Array.ConvertAll(counters, telemetry.GetIntValue);
+        _before = Array.ConvertAll(s_counters, telemetry.GetIntValue);
     }
 
     public void OnStageExited()
     {
         var telemetry = CoreServices.Get<TelemetryService>();
         int furniture = telemetry is null ? 0 : telemetry.FurnitureInteractionCount - _furnitureBefore;
-        int[] increases = telemetry is null ? new int[counters.Length] : [.. counters.Zip(_before, (key, before) => telemetry.GetIntValue(key) - before)];
+        int[] increases = telemetry is null ? new int[s_counters.Length] : [.. s_counters.Zip(_before, (key, before) => telemetry.GetIntValue(key) - before)];
         var room = CoreServices.Get<IDollhouseService>();
         // The first counter includes furniture. It is subtracted here, because it is reported separately.
         EventTelemetry.ExitDollhouseStage(nameof(EventTelemetry.EventPropertyValue.livingroom), TelemetryService.FlowActionToTelemetryLocationID(TelemetryService.GetLastUsedFlowActionKey()),

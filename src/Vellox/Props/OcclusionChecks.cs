@@ -15,7 +15,7 @@ internal static class OcclusionChecks
 
     private const int FingerRays = 16;                      // that look for a model around the centre of a finger
 
-    private static readonly Vector2[] _fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
+    private static readonly Vector2[] s_fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
 
     /// <summary>Returns whether a touch is meant for this prop, not for something in front of it or beside it.</summary>
     public static bool IsTouchedAt(this Prop prop, TouchEvent touch) =>
@@ -28,7 +28,7 @@ internal static class OcclusionChecks
         int index = hits.FindIndex(hit => hit.ColliderTransform == prop.Transform);
         if (index < 0) return false;
         var ray = camera.ScreenRay(touch.Position);
-        return Array.TrueForAll(_fingerOffsets, offset => IsOccluded(camera, new(ray.Origin + camera.Transform.Right * offset.X + camera.Transform.Up * offset.Y, ray.Direction), hits[index].Distance - MinWallDistance));
+        return Array.TrueForAll(s_fingerOffsets, offset => IsOccluded(camera, new(ray.Origin + camera.Transform.Right * offset.X + camera.Transform.Up * offset.Y, ray.Direction), hits[index].Distance - MinWallDistance));
     }
 
     /// <summary>Returns whether the finger covers a visible part of the prop.</summary>

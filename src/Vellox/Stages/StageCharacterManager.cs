@@ -38,7 +38,7 @@ public sealed class StageCharacterManager
     /// <summary>
     /// A new character appears beside the previous one, in the first of these directions that is free. In degrees.
     /// </summary>
-    private static readonly float[] _characterPlacementAngles = [180, 240, 300, 0, 60, 120];
+    private static readonly float[] s_characterPlacementAngles = [180, 240, 300, 0, 60, 120];
 
     private readonly Stage _stage;
     private readonly Characters.CharacterActivator _characterActivator = new();
@@ -243,7 +243,7 @@ public sealed class StageCharacterManager
         foreach (var position in FindCandidates(previousCharacter, center, 2 * PlacementDistance).Where(IsFree))
             yield return position;
         foreach (var position in near) yield return position;
-        var behind = Around(center, _characterPlacementAngles[0], PlacementDistance);
+        var behind = Around(center, s_characterPlacementAngles[0], PlacementDistance);
         bool hasGround = Navigation.Nearest(behind, float.PositiveInfinity, Navigation.AllAreas, out var hit);
         yield return hasGround ? hit.Point : behind;
 
@@ -263,7 +263,7 @@ public sealed class StageCharacterManager
         var provider = new NavMeshPositionProvider(new Vector3(0, 0.1f, 0));
         var agent = previousCharacter.GetCachedComponent<ICharacterNavigator>()?.Agent;
         var candidates = new List<Vector3>();
-        foreach (float angle in _characterPlacementAngles)
+        foreach (float angle in s_characterPlacementAngles)
         {
             var position = Around(center, angle, distance);
             bool isOnMesh = agent != null && provider.Process(ref position, agent)

@@ -62,7 +62,7 @@ public sealed partial class TelemetryService
     public const string PERCENT_CHARACTERS_UNLOCKED = nameof(PERCENT_CHARACTERS_UNLOCKED);
     public const string PERCENT_REWARDS_EARNED_CLLR = nameof(PERCENT_REWARDS_EARNED_CLLR);
 
-    private static readonly string[] _allIntKeys =
+    private static readonly string[] s_allIntKeys =
     [
         TOTAL_PLAYTIME_SLM_MINS, TOTAL_PLAYTIME_BEACH_MINS, TOTAL_PLAYTIME_GARDENS_MINS, TOTAL_PLAYTIME_NH_MINS, TOTAL_PLAYTIME_CLH_MINS,
         TOTAL_REWARDS_EARNED_CLLR, TOTAL_NB_GIFTS_EARNED, TOTAL_NB_CUPCAKES_EARNED, TOTAL_TOKENS_EARNED, TOTAL_TOKENS_SLM_FOUND,
@@ -80,7 +80,7 @@ public sealed partial class TelemetryService
         TOTAL_NB_DH_CORALIE_PROP_ANIMATIONS
     ];
 
-    private static readonly string[] _allFloatKeys =
+    private static readonly string[] s_allFloatKeys =
     [
         PERCENT_CHARACTERS_UNLOCKED, PERCENT_REWARDS_EARNED_CLLR
     ];

@@ -31,7 +31,7 @@ public sealed partial class TelemetryService
         public float SessionSeconds { get; set; }
     }
 
-    private static readonly Dictionary<string, string> _characterToMinsCUPMap = new()
+    private static readonly Dictionary<string, string> s_characterToMinsCUPMap = new()
     {
         ["Tansy"] = TOTAL_PLAYTIME_TANSY_MINS,
         ["Garrow"] = TOTAL_PLAYTIME_GARROW_MINS,
@@ -60,12 +60,12 @@ public sealed partial class TelemetryService
 
     public TelemetryService()
     {
-        foreach (var key in _allIntKeys)
+        foreach (var key in s_allIntKeys)
         {
             int value = _intValues[key] = IsSessionKey(key) ? 0 : SaveManager.Instance.Load(CupPrefix + key, 0);
             Publish(key, value);
         }
-        foreach (var key in _allFloatKeys)
+        foreach (var key in s_allFloatKeys)
         {
             float value = _floatValues[key] = SaveManager.Instance.Load(CupPrefix + key, 0f);
             Publish(key, value);
@@ -132,7 +132,7 @@ public sealed partial class TelemetryService
         var id = _currentCharacterTrackingTime;
         if (id.Length == 0) return;
         float total = AddSeconds($"CHARACTER_{id}_TOTAL_SECONDS", (float)(Clock.Time - _currentTrackingCharacterStartTime));
-        if (_characterToMinsCUPMap.TryGetValue(id, out var minutes)) SetIntValue(minutes, ToMinutes(total));
+        if (s_characterToMinsCUPMap.TryGetValue(id, out var minutes)) SetIntValue(minutes, ToMinutes(total));
         (_currentCharacterTrackingTime, _currentTrackingCharacterStartTime) = ("", 0);
     }
 

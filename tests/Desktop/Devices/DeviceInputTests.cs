@@ -6,27 +6,27 @@ namespace Desktop.Tests;
 /// <summary>Uses a real mouse and keyboard. Needs a display, as "./test" provides.</summary>
 public sealed class DeviceInputTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly Window window = new(640, 360, "Test");
-    private readonly DeviceInput deviceInput;
+    private readonly Play _play = new();
+    private readonly Window _window = new(640, 360, "Test");
+    private readonly DeviceInput _deviceInput;
 
-    public DeviceInputTests() => deviceInput = new(window);
+    public DeviceInputTests() => _deviceInput = new(_window);
 
     public void Dispose()
     {
-        window.Dispose();
-        play.Dispose();
+        _window.Dispose();
+        _play.Dispose();
     }
 
     [Fact]
     public void All_clicks_and_key_presses_between_two_frames_are_reported()
     {
-        var corner = window.Position;
+        var corner = _window.Position;
         RunXdotool("mousemove", $"{corner.X + 300}", $"{corner.Y + 200}");
         RealTimeWait.Until(() =>
         {
             StepFrame();
-            return window.IsFocused && Input.MousePosition == new Vector2(300, 360 - 200);
+            return _window.IsFocused && Input.MousePosition == new Vector2(300, 360 - 200);
         });
         RunXdotool("key", "a");                             // the first key only registers this keyboard
         StepFrame();
@@ -66,7 +66,7 @@ public sealed class DeviceInputTests : IDisposable
         RealTimeWait.Until(() =>
         {
             StepFrame();
-            return window.IsFocused;
+            return _window.IsFocused;
         });
         Input.Devices.TextField = Objects.New("Field");
         var typed = "";
@@ -142,7 +142,7 @@ public sealed class DeviceInputTests : IDisposable
         RealTimeWait.Until(() =>
         {
             StepFrame();
-            return window.Area.Position == new Vector2(0, 60);
+            return _window.Area.Position == new Vector2(0, 60);
         });
         Push(new() { motion = new() { type = SDL_EventType.SDL_EVENT_MOUSE_MOTION, x = 320, y = 150 } });
         Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 1, x: 0.5f);              // at three quarters of the window's height, from the top
@@ -179,9 +179,9 @@ public sealed class DeviceInputTests : IDisposable
 
     private void StepFrame()
     {
-        window.WaitForFrame();
-        deviceInput.UpdateDevices();
-        play.Step();
+        _window.WaitForFrame();
+        _deviceInput.UpdateDevices();
+        _play.Step();
     }
 
     private static void RunXdotool(params string[] arguments)

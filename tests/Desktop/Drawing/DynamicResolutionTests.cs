@@ -6,8 +6,8 @@ public sealed class DynamicResolutionTests
 {
     private const float OnTime = 1 / 60f, Late = 1 / 30f;
 
-    private readonly DynamicResolution resolution = new();
-    private int changes;
+    private readonly DynamicResolution _resolution = new();
+    private int _changes;
 
     /// <summary>Adds frames of which a part is late, evenly distributed.</summary>
     private void Run(float seconds, float latePart, float late = Late, float planned = OnTime) => Run(seconds, frame => (int)((frame + 1) * latePart) > (int)(frame * latePart) ? late : planned, planned);
@@ -17,10 +17,10 @@ public sealed class DynamicResolutionTests
         float time = 0;
         for (int frame = 0; time < seconds; frame++)
         {
-            float scale = resolution.Scale, frameTime = getFrameTime(frame);
-            resolution.AddFrame(frameTime, planned);
+            float scale = _resolution.Scale, frameTime = getFrameTime(frame);
+            _resolution.AddFrame(frameTime, planned);
             time += frameTime;
-            if (resolution.Scale != scale) changes++;
+            if (_resolution.Scale != scale) _changes++;
         }
     }
 
@@ -34,7 +34,7 @@ public sealed class DynamicResolutionTests
     public void Resolution_is_reduced_only_while_most_frames_are_late(float planned, float frameTime, float latePart, float scale)
     {
         Run(60, latePart, frameTime, planned);
-        Assert.Equal(scale, resolution.Scale);
+        Assert.Equal(scale, _resolution.Scale);
     }
 
     [Theory]
@@ -44,16 +44,16 @@ public sealed class DynamicResolutionTests
     {
         Run(30, latePart: 1);
         Run(600, latePart);
-        Assert.Equal(scale, resolution.Scale);
+        Assert.Equal(scale, _resolution.Scale);
     }
 
     [Theory]
     [InlineData(0.9f), InlineData(0.8f), InlineData(0.58f)]
     public void Resolution_stays_stable_when_the_next_higher_one_is_too_slow(float maxScale)
     {
-        Run(3600, _ => resolution.Scale > maxScale ? Late : OnTime);
-        Assert.InRange(changes, 1, 14);                      // up to four reductions, and five attempts
-        Assert.InRange(resolution.Scale, 0.55f, maxScale);
+        Run(3600, _ => _resolution.Scale > maxScale ? Late : OnTime);
+        Assert.InRange(_changes, 1, 14);                     // up to four reductions, and five attempts
+        Assert.InRange(_resolution.Scale, 0.55f, maxScale);
     }
 
     /// <summary>
@@ -65,20 +65,20 @@ public sealed class DynamicResolutionTests
         for (int i = 0; i < 60; i++)
         {
             Run(30, latePart: 0);
-            Run(8, _ => resolution.Scale > 0.7f ? Late : OnTime);
+            Run(8, _ => _resolution.Scale > 0.7f ? Late : OnTime);
         }
-        Assert.InRange(changes, 1, 25);
+        Assert.InRange(_changes, 1, 25);
     }
 
     /// <summary>For example, another program needs the GPU for a moment.</summary>
     [Fact]
     public void Resolution_soon_recovers_from_a_disturbance_although_earlier_attempts_have_failed()
     {
-        Run(3600, _ => resolution.Scale > 0.9f ? Late : OnTime);
+        Run(3600, _ => _resolution.Scale > 0.9f ? Late : OnTime);
         Run(15, latePart: 1);
-        Assert.Equal(0.55f, resolution.Scale);
-        Run(60, _ => resolution.Scale > 0.9f ? Late : OnTime);
-        Assert.Equal(0.85f, resolution.Scale);
+        Assert.Equal(0.55f, _resolution.Scale);
+        Run(60, _ => _resolution.Scale > 0.9f ? Late : OnTime);
+        Assert.Equal(0.85f, _resolution.Scale);
     }
 
     [Fact]
@@ -86,11 +86,11 @@ public sealed class DynamicResolutionTests
     {
         for (int stage = 0; stage < 10; stage++)
         {
-            resolution.BeginStage();
+            _resolution.BeginStage();
             Run(3, latePart: 1, late: 0.09f);
             Run(10, latePart: 0);
         }
-        Assert.Equal((1, 0), (resolution.Scale, changes));
+        Assert.Equal((1, 0), (_resolution.Scale, _changes));
     }
 
     /// <summary>For example, some laptops limit the frame rate to 30 while they run on battery.</summary>
@@ -98,18 +98,18 @@ public sealed class DynamicResolutionTests
     public void Full_resolution_returns_if_a_lower_one_does_not_make_frames_faster()
     {
         Run(120, latePart: 1);
-        Assert.Equal(1, resolution.Scale);
-        changes = 0;
+        Assert.Equal(1, _resolution.Scale);
+        _changes = 0;
         Run(3600, latePart: 1);
-        Assert.Equal(0, changes);
-        Run(60, _ => 0.08f * resolution.Scale);              // a stage that is too slow for the GPU
-        Assert.Equal(0.55f, resolution.Scale);
+        Assert.Equal(0, _changes);
+        Run(60, _ => 0.08f * _resolution.Scale);             // a stage that is too slow for the GPU
+        Assert.Equal(0.55f, _resolution.Scale);
     }
 
     [Fact]
     public void Low_resolution_stays_if_it_makes_frames_faster_but_not_fast_enough()
     {
-        Run(600, _ => 0.2f * resolution.Scale);
-        Assert.Equal(0.55f, resolution.Scale);
+        Run(600, _ => 0.2f * _resolution.Scale);
+        Assert.Equal(0.55f, _resolution.Scale);
     }
 }

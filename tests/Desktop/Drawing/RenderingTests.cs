@@ -7,17 +7,17 @@ namespace Desktop.Tests;
 /// <summary>Renders small scenes and checks single pixels. Needs a display, as "./test" provides.</summary>
 public sealed class RenderingTests : IDisposable
 {
-    private static readonly Color red = new(1, 0, 0), green = new(0, 1, 0), blue = new(0, 0, 1);
+    private static readonly Color s_red = new(1, 0, 0), s_green = new(0, 1, 0), s_blue = new(0, 0, 1);
 
-    private readonly Play play = new();
-    private readonly Window window;
+    private readonly Play _play = new();
+    private readonly Window _window;
 
-    public RenderingTests() => window = new Window(640, 360, "Test", isHidden: true);
+    public RenderingTests() => _window = new Window(640, 360, "Test", isHidden: true);
 
     public void Dispose()
     {
-        window.Dispose();
-        play.Dispose();
+        _window.Dispose();
+        _play.Dispose();
     }
 
     private static Camera CreateUICamera(float depth = 0)
@@ -52,25 +52,25 @@ public sealed class RenderingTests : IDisposable
     public void Rendering_works_after_ReleaseCode_has_freed_unused_machine_code()
     {
         CreateUICamera();
-        play.Step();
+        _play.Step();
         for (int i = 0; i < 2; i++) SystemMemory.ReleaseCode();     // only releases code that was already loaded at the previous call
-        CreateSquare(green, Vector3.Zero);
-        play.Step();
-        AssertNear(green, PixelAt(0, 0));
+        CreateSquare(s_green, Vector3.Zero);
+        _play.Step();
+        AssertNear(s_green, PixelAt(0, 0));
     }
 
     [Fact]
     public void HasWholeImage_is_true_only_right_after_a_complete_frame()
     {
         var camera = CreateUICamera();
-        play.Step();
-        Assert.True(window.Painter.HasWholeImage);
+        _play.Step();
+        Assert.True(_window.Painter.HasWholeImage);
         camera.Render();
-        Assert.False(window.Painter.HasWholeImage);
-        play.Step();
-        Assert.True(window.Painter.HasWholeImage);
+        Assert.False(_window.Painter.HasWholeImage);
+        _play.Step();
+        Assert.True(_window.Painter.HasWholeImage);
         Display.Main.RenderingSize = new(320, 180);
-        Assert.False(window.Painter.HasWholeImage);
+        Assert.False(_window.Painter.HasWholeImage);
     }
 
     // ---- Order ----
@@ -84,10 +84,10 @@ public sealed class RenderingTests : IDisposable
     public void Sprites_are_sorted_by_order_then_depth_then_age(float firstZ, float secondZ, int firstOrder, int secondOrder, bool secondIsOnTop)
     {
         CreateUICamera();
-        CreateSquare(red, new(0, 0, firstZ), firstOrder);
-        CreateSquare(green, new(0, 0, secondZ), secondOrder);
-        play.Step();
-        AssertNear(secondIsOnTop ? green : red, PixelAt(0, 0));
+        CreateSquare(s_red, new(0, 0, firstZ), firstOrder);
+        CreateSquare(s_green, new(0, 0, secondZ), secondOrder);
+        _play.Step();
+        AssertNear(secondIsOnTop ? s_green : s_red, PixelAt(0, 0));
     }
 
     [Fact]
@@ -95,12 +95,12 @@ public sealed class RenderingTests : IDisposable
     {
         var (low, high) = (CreateUICamera(), CreateUICamera(depth: 1));
         (high.Clear, high.CullingMask) = (ClearMode.Depth, new LayerMask(1 << 5));
-        CreateSquare(red, new(0, 0, -50));
-        CreateSquare(green, Vector3.Zero, size: 50).Object.Layer = 5;
+        CreateSquare(s_red, new(0, 0, -50));
+        CreateSquare(s_green, Vector3.Zero, size: 50).Object.Layer = 5;
         low.CullingMask = new LayerMask(1);
-        play.Step();
-        AssertNear(green, PixelAt(0, 0));
-        AssertNear(red, PixelAt(40, 0));
+        _play.Step();
+        AssertNear(s_green, PixelAt(0, 0));
+        AssertNear(s_red, PixelAt(40, 0));
         AssertNear(Color.Black, PixelAt(80, 0));
     }
 
@@ -111,13 +111,13 @@ public sealed class RenderingTests : IDisposable
     public void Keywords_enable_features_of_the_grayscale_shader(bool colorsGrey, bool usesVertexColors, float r, float g, float b)
     {
         CreateUICamera();
-        var square = CreateSquare(green, Vector3.Zero);
+        var square = CreateSquare(s_green, Vector3.Zero);
         var material = new Material(Shader.Grayscale);
-        material.Set("_GrayscaleHighlightColor", blue);
+        material.Set("_GrayscaleHighlightColor", s_blue);
         material.SetKeyword("USE_GRAYSCALE_COLORING", colorsGrey);
         material.SetKeyword("USE_VERTEX_COLORS", usesVertexColors);
         square.SharedMaterial = material;
-        play.Step();
+        _play.Step();
         AssertNear(new(r, g, b), PixelAt(0, 0));
     }
 
@@ -136,30 +136,30 @@ public sealed class RenderingTests : IDisposable
     public void Camera_filter_can_replace_the_rendered_image_or_leave_it_unchanged()
     {
         var camera = CreateUICamera();
-        CreateSquare(red, Vector3.Zero);
+        CreateSquare(s_red, Vector3.Zero);
         var filter = camera.Object.Add<ReplacingFilter>();
-        play.Step();
-        AssertNear(red, PixelAt(0, 0));
+        _play.Step();
+        AssertNear(s_red, PixelAt(0, 0));
         filter.Replacement = new Texture(4, 4);
         filter.Replacement.Pixels.Fill(new Color32(0, 0, 255, 255));
-        play.Step();
-        AssertNear(blue, PixelAt(0, 0));
+        _play.Step();
+        AssertNear(s_blue, PixelAt(0, 0));
         filter.Enabled = false;
-        play.Step();
-        AssertNear(red, PixelAt(0, 0));
+        _play.Step();
+        AssertNear(s_red, PixelAt(0, 0));
     }
 
     [Fact]
     public void Disabled_camera_can_render_once_to_a_texture()
     {
         var camera = CreateUICamera();
-        CreateSquare(red, Vector3.Zero);
+        CreateSquare(s_red, Vector3.Zero);
         camera.Enabled = false;
         camera.Target = new RenderTexture(320, 180);
         camera.Render();
         var target = camera.Target;
         camera.Target = null;
-        AssertNear(red, PixelAt(0, 0, target));
+        AssertNear(s_red, PixelAt(0, 0, target));
         AssertNear(Color.Black, PixelAt(100, 0, target));
     }
 
@@ -167,24 +167,24 @@ public sealed class RenderingTests : IDisposable
     public void Last_image_stays_while_no_camera_is_enabled()
     {
         var camera = CreateUICamera();
-        var square = CreateSquare(red, Vector3.Zero);
-        play.Step();
+        var square = CreateSquare(s_red, Vector3.Zero);
+        _play.Step();
         camera.Enabled = false;
-        square.Color = green;
-        play.Step(3);
-        AssertNear(red, PixelAt(0, 0));
+        square.Color = s_green;
+        _play.Step(3);
+        AssertNear(s_red, PixelAt(0, 0));
         camera.Enabled = true;
-        play.Step();
-        AssertNear(green, PixelAt(0, 0));
+        _play.Step();
+        AssertNear(s_green, PixelAt(0, 0));
     }
 
     [Fact]
     public void Screen_outside_all_viewports_is_black()
     {
         var camera = CreateUICamera();
-        (camera.Viewport, camera.Background) = (new(0.25f, 0, 0.5f, 1), red);
-        play.Step();
-        AssertNear(red, PixelAt(0, 0));
+        (camera.Viewport, camera.Background) = (new(0.25f, 0, 0.5f, 1), s_red);
+        _play.Step();
+        AssertNear(s_red, PixelAt(0, 0));
         AssertNear(Color.Black, PixelAt(-200, 0));
         AssertNear(Color.Black, PixelAt(200, 0));
     }
@@ -203,7 +203,7 @@ public sealed class RenderingTests : IDisposable
         camera.Object.Add<ReplacingFilter>();
         var other = CreateUICamera();
         other.Target = new RenderTexture(320, 180);
-        play.Step(2);
+        _play.Step(2);
 
         uint[] framebuffers = [.. Enumerable.Range(1, 999).Select(static name => (uint)name).Where(static name => IsFramebuffer(name) != 0)];
         Assert.True(framebuffers.Length >= 6, $"only {framebuffers.Length} framebuffers: the scene no longer uses each kind");
@@ -241,7 +241,7 @@ public sealed class RenderingTests : IDisposable
     {
         Quality.Set(Quality.Find(level));
         var (camera, tansy) = CreateStage();
-        play.Step();
+        _play.Step();
         var background = PixelAt(-300, 170);
         var body = tansy.InChildren<SkinnedRenderer>()!.WorldBounds;
         var screenPosition = camera.WorldToScreen(body.Center).XY();
@@ -264,9 +264,9 @@ public sealed class RenderingTests : IDisposable
         (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(5), tansy.Transform.Position - new Vector3(0, 0, 4));
         var keepInSight = camera.Object.Add<KeepInSight>();
         (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
-        play.StepFor(1);
+        _play.StepFor(1);
         foreach (var renderer in Objects.FindActive<MeshRenderer>()) renderer.Material!.Set("_WhiteRatio", 0.5f);    // as when an object is highlighted
-        play.Step();
+        _play.Step();
         Assert.Equal(programs, CountPrograms());
 
         static int CountPrograms() => Enumerable.Range(1, 999).Count(static name => IsProgram((uint)name) != 0);
@@ -278,22 +278,22 @@ public sealed class RenderingTests : IDisposable
         Quality.Set(Quality.Find(level));
         var (camera, tansy) = CreateStage();
         var body = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
-        play.Step();
+        _play.Step();
         var (visible, ground) = (PixelAt(body.X, body.Y), PixelAt(body.X - 60, body.Y + 20));
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
         (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(5), tansy.Transform.Position - new Vector3(0, 0, 4));
-        play.Step();
+        _play.Step();
         var (hidden, corner) = (PixelAt(body.X, body.Y), PixelAt(body.X - 60, body.Y + 20));
         Assert.True(Vector4.Distance(visible.AsVector, hidden.AsVector) > 0.2f && Vector4.Distance(ground.AsVector, corner.AsVector) > 0.2f, "the crate does not hide the character");
 
         var keepInSight = camera.Object.Add<KeepInSight>();
         (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
-        play.Step();
+        _play.Step();
         AssertNear(visible, PixelAt(body.X, body.Y));
         AssertNear(ground, PixelAt(body.X - 60, body.Y + 20));
 
         crate.Transform.SetParent(tansy.Transform);         // the character carries the crate
-        play.StepFor(1);
+        _play.StepFor(1);
         AssertNear(hidden, PixelAt(body.X, body.Y));
     }
 
@@ -314,10 +314,10 @@ public sealed class RenderingTests : IDisposable
         {
             occluder.Transform.LocalPosition = position;
             Vector2[] parts = [.. ((float[])[0.5f, 1, 2.2f]).Select(height => camera.WorldToScreen(position + new Vector3(0, height, 0)).XY() - new Vector2(320, 180))];
-            play.StepFor(0.3f);
+            _play.StepFor(0.3f);
             var withOccluder = Array.ConvertAll(parts, static part => PixelAt(part.X, part.Y));
             occluder.SetActive(false);
-            play.Step();
+            _play.Step();
             var withoutOccluder = Array.ConvertAll(parts, static part => PixelAt(part.X, part.Y));
             occluder.SetActive(true);
             return withOccluder.Zip(withoutOccluder).Any(static pair => Vector4.Distance(pair.First.AsVector, pair.Second.AsVector) > 0.05f);
@@ -336,15 +336,15 @@ public sealed class RenderingTests : IDisposable
         crate.Add<BoxCollider>();
         var sun = SceneLighting.Current!.SunDirection;
         var shadow = camera.WorldToScreen((crate.Transform.Position + new Vector3(0, 1.6f, 0) - sun * (1.6f / sun.Y)).WithY(0)).XY() - new Vector2(320, 180);
-        play.Step();
+        _play.Step();
         var dark = PixelAt(shadow.X, shadow.Y);
         var keepInSight = camera.Object.Add<KeepInSight>();
         (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
-        play.Step();
+        _play.Step();
         var light = PixelAt(shadow.X, shadow.Y);
         Assert.True(light.R > dark.R + 0.1f, $"{light} is not lighter than {dark}");
         post.SetActive(false);
-        play.Step();
+        _play.Step();
         AssertNear(light, PixelAt(shadow.X, shadow.Y));
     }
 
@@ -366,19 +366,19 @@ public sealed class RenderingTests : IDisposable
         };
         var keepInSight = camera.Object.Add<KeepInSight>();
         (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
-        var solid = PixelWithBackSide(backSide: red, fadingSeconds: 0);
-        var faded = PixelWithBackSide(backSide: red, fadingSeconds: 0.1f);
+        var solid = PixelWithBackSide(backSide: s_red, fadingSeconds: 0);
+        var faded = PixelWithBackSide(backSide: s_red, fadingSeconds: 0.1f);
         Assert.True(Vector4.Distance(solid.AsVector, faded.AsVector) > 0.1f, $"{faded} is as opaque as {solid}");
-        Assert.True(Vector4.Distance(PixelWithBackSide(backSide: red, fadingSeconds: 1).AsVector, faded.AsVector) > 0.1f, $"{faded} is already transparent");
-        AssertNear(faded, PixelWithBackSide(backSide: green, fadingSeconds: 0.1f));
+        Assert.True(Vector4.Distance(PixelWithBackSide(backSide: s_red, fadingSeconds: 1).AsVector, faded.AsVector) > 0.1f, $"{faded} is already transparent");
+        AssertNear(faded, PixelWithBackSide(backSide: s_green, fadingSeconds: 0.1f));
 
         Color PixelWithBackSide(Color backSide, float fadingSeconds)
         {
-            mesh.Colors = [.. Enumerable.Repeat((Color32)backSide, 4), .. Enumerable.Repeat((Color32)red, 4)];
+            mesh.Colors = [.. Enumerable.Repeat((Color32)backSide, 4), .. Enumerable.Repeat((Color32)s_red, 4)];
             keepInSight.Layers = default;
-            play.StepFor(2);
+            _play.StepFor(2);
             keepInSight.Layers = LayerMask.All;
-            if (fadingSeconds > 0) play.StepFor(fadingSeconds);
+            if (fadingSeconds > 0) _play.StepFor(fadingSeconds);
             var center = camera.WorldToScreen(post.Transform.Position + Vector3.UnitY);
             return PixelAt(center.X - 320, center.Y - 180);
         }
@@ -388,7 +388,7 @@ public sealed class RenderingTests : IDisposable
     public void Rendering_a_camera_manually_uses_the_current_object_positions()
     {
         var (camera, tansy) = CreateStage();
-        play.Step();
+        _play.Step();
         var before = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
         tansy.Transform.LocalPosition = new(-3, 0, 1);
         camera.Target = new RenderTexture(640, 360);
@@ -402,22 +402,22 @@ public sealed class RenderingTests : IDisposable
     {
         CreateStage().Tansy.SetActive(false);
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
-        play.Step();
+        _play.Step();
         // The sun is behind the camera on the left, so shadows fall to the right.
         var bare = PixelAt(70, 0);
         var crate = Objects.New("Still");
         crate.IsStatic = true;
         var box = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, crate.Transform);
         box.Transform.LocalScale = new(3);
-        play.Step();
+        _play.Step();
         Assert.True(PixelAt(70, 0).R < bare.R - 0.1f);
         box.Transform.LocalPosition = new(0, 0, 40);        // static objects can still be moved
-        play.Step();
+        _play.Step();
         AssertNear(bare, PixelAt(70, 0));
         var walker = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
         walker.Transform.LocalScale = new(3);
         long casters = Counters.Read("Shadow Casters Count");
-        play.Step();
+        _play.Step();
         Assert.True(PixelAt(70, 0).R < bare.R - 0.1f);
         Assert.True(Counters.Read("Shadow Casters Count") > casters);
     }
@@ -431,19 +431,19 @@ public sealed class RenderingTests : IDisposable
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
         crate.LocalScale = new(3);
         var material = crate.Object.InChildren<MeshRenderer>()!.Material!;
-        play.Step(2);
+        _play.Step(2);
         var dark = PixelAt(70, 0);
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         AssertNear(dark, PixelAt(70, 0));                   // the crate is at rest now, which must not change the image
         crate.LocalPosition = new(0, 0, 40);
-        play.Step();
+        _play.Step();
         var bare = PixelAt(70, 0);
         Assert.True(bare.R > dark.R + 0.1f, $"{bare} is not lighter than {dark}");
         crate.LocalPosition = default;
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         AssertNear(dark, PixelAt(70, 0));
         material.Queue = 3000;                              // a transparent object casts no shadow
-        play.Step();
+        _play.Step();
         AssertNear(bare, PixelAt(70, 0));
     }
 
@@ -455,13 +455,13 @@ public sealed class RenderingTests : IDisposable
         CreateStage().Tansy.SetActive(false);
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
         crate.LocalScale = new(3);
-        play.Step(2);
+        _play.Step(2);
         for (int i = 1; i <= 4; i++)
         {
             crate.LocalPosition = new(0, 0, 0.2f * i);       // away from the sun, which is behind the camera
-            play.Step();
+            _play.Step();
             var moving = PixelAt(0, -20);
-            play.Step(2);                                   // the crate stands still, and its shadow has been redrawn
+            _play.Step(2);                                  // the crate stands still, and its shadow has been redrawn
             AssertNear(PixelAt(0, -20), moving);
         }
     }
@@ -479,20 +479,20 @@ public sealed class RenderingTests : IDisposable
             var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
             (crate.LocalPosition, crate.LocalScale) = (new(x, 0, 0), new(3));
         }
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         var (dark, draws) = (PixelAt(70, 0), Counters.Read("Draw Calls Count"));
         camera.Transform.LocalPosition += new Vector3(0.37f, 0, 0.21f);
         var (before, after) = (new Texture(), new Texture());
-        play.Step();
+        _play.Step();
         Assert.Equal(draws, Counters.Read("Draw Calls Count"));     // no shadow was redrawn
         Painter.Current.Read(null, before);
         distant.LocalPosition = new(0, 0, 201);
-        play.Step();
+        _play.Step();
         Painter.Current.Read(null, after);
         Assert.True(before.Pixels.SequenceEqual(after.Pixels));
 
         camera.Transform.LocalPosition += new Vector3(60 - 0.37f, 0, -0.21f);
-        play.Step();
+        _play.Step();
         AssertNear(dark, PixelAt(70, 0));
     }
 
@@ -503,12 +503,12 @@ public sealed class RenderingTests : IDisposable
         SceneLighting.Current!.ShadowRange = 1;
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
         Objects.New("Still").IsStatic = true;
-        play.Step();
+        _play.Step();
         Color[] bare = [.. EdgePixels()];
         // Half of the crate is within the shadow range.
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, Objects.Find("Still")!.Transform);
         (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(3), new(3, 0, 0));
-        play.Step();
+        _play.Step();
         foreach (var (before, after) in bare.Zip(EdgePixels())) AssertNear(before, after);
 
         IEnumerable<Color> EdgePixels() => Enumerable.Range(-4, 9).SelectMany(row => (Color[])[PixelAt(-300, row * 40), PixelAt(300, row * 40)]);
@@ -520,15 +520,15 @@ public sealed class RenderingTests : IDisposable
         Quality.Set(Quality.Find(level));
         CreateStage().Tansy.SetActive(false);
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
-        play.Step();
+        _play.Step();
         var (near, far) = (PixelAt(0, 0), PixelAt(250, 0));
         var lamp = Objects.New("Lamp").Add<Light>();
-        (lamp.Transform.LocalPosition, lamp.Color, lamp.Range) = (new(0, 1, 0), blue, 3);
-        play.Step();
+        (lamp.Transform.LocalPosition, lamp.Color, lamp.Range) = (new(0, 1, 0), s_blue, 3);
+        _play.Step();
         Assert.True(PixelAt(0, 0).B > near.B + 0.1f, $"{PixelAt(0, 0)} has no more blue than {near}");
         AssertNear(far, PixelAt(250, 0));
         lamp.Enabled = false;
-        play.Step();
+        _play.Step();
         AssertNear(near, PixelAt(0, 0));
     }
 
@@ -541,15 +541,15 @@ public sealed class RenderingTests : IDisposable
         CreateUICamera();
         var square = CreateSquare(Color.White, Vector3.Zero);
         square.Sprite = Sprite.Of(Resources.Load<Texture>(path)!);
-        play.Step();
+        _play.Step();
 
         var texture = square.Sprite!.Texture!;
         for (float coordinate = 0.05f; coordinate < 1; coordinate += 0.1f) Assert.Equal(file.IsOpaque(coordinate, 0.5f), texture.IsOpaque(coordinate, 0.5f));
         Assert.Equal(file.Pixels, texture.Pixels);
         texture.Pixels.Fill(new(0, 0, 255, 255));
         texture.Apply();
-        play.Step(2);
-        AssertNear(blue, PixelAt(0, 0));
+        _play.Step(2);
+        AssertNear(s_blue, PixelAt(0, 0));
         Assert.Equal(new(0, 0, 255, 255), texture.Pixels[0]);
     }
 
@@ -559,16 +559,16 @@ public sealed class RenderingTests : IDisposable
         CreateUICamera();
         var square = CreateSquare(Color.White, Vector3.Zero);
         square.Sprite = Sprite.Of(Resources.Load<Texture>("Textures/Opening/SplashMark")!);
-        play.Step();
+        _play.Step();
         var (pixel, usedBytes) = (PixelAt(0, 0), Counters.Read("Used Textures Bytes"));
-        play.StepFor(100, delta: 1);
+        _play.StepFor(100, delta: 1);
         Assert.Equal(usedBytes, Counters.Read("Used Textures Bytes"));
 
         square.Object.SetActive(false);
-        play.StepFor(100, delta: 1);
+        _play.StepFor(100, delta: 1);
         Assert.InRange(usedBytes - Counters.Read("Used Textures Bytes"), 960 * 960 * 4, usedBytes);
         square.Object.SetActive(true);
-        play.Step();
+        _play.Step();
         AssertNear(pixel, PixelAt(0, 0));
     }
 
@@ -593,16 +593,16 @@ public sealed class RenderingTests : IDisposable
         {
             allocatedBytes = 0;
             service.ShowScreen();
-            play.StepUntil(() =>
+            _play.StepUntil(() =>
             {
                 long before = GC.GetAllocatedBytesForCurrentThread();
-                play.Step();
+                _play.Step();
                 allocatedBytes = Math.Max(allocatedBytes, GC.GetAllocatedBytesForCurrentThread() - before);
                 return PixelAt(0, 0) != Color.Black;
             });
             long usedBytes = Counters.Read("Used Textures Bytes");
             service.HideScreen();
-            play.StepFor(100, delta: 1);
+            _play.StepFor(100, delta: 1);
             Assert.InRange(usedBytes - Counters.Read("Used Textures Bytes"), imageBytes, usedBytes);
         }
         Assert.InRange(allocatedBytes, 0, imageBytes / 2);
@@ -615,11 +615,11 @@ public sealed class RenderingTests : IDisposable
         var square = CreateSquare(Color.White, Vector3.Zero);
         var texture = Resources.Load<Texture>("Textures/Opening/SplashMark")!;
         square.Sprite = Sprite.Of(texture);
-        play.Step();
+        _play.Step();
         texture.Sample(0.5f, 0.5f);
         long usedBytes = Counters.Read("Used Textures Bytes");
         square.Object.SetActive(false);
-        play.StepFor(100, delta: 1);
+        _play.StepFor(100, delta: 1);
         Assert.InRange(usedBytes - Counters.Read("Used Textures Bytes"), 960 * 960 * 4, usedBytes);
     }
 
@@ -628,7 +628,7 @@ public sealed class RenderingTests : IDisposable
     {
         var (_, tansy) = CreateStage();
         Objects.New("Sparkles").Add<ParticleSystem>();
-        play.Step(120);
+        _play.Step(120);
         Assert.Equal(0, Play.AllocatedBytes(() =>
         {
             for (int i = 0; i < 12; i++)
@@ -643,15 +643,15 @@ public sealed class RenderingTests : IDisposable
     public void Unused_GPU_resources_are_released(bool isDestroyed)
     {
         CreateUICamera();
-        CreateSquare(red, Vector3.Zero);
-        play.Step(3);
+        CreateSquare(s_red, Vector3.Zero);
+        _play.Step(3);
         var before = CountGpuResources();
         for (int round = 0; round < 5; round++)
         {
             ShowSquares();
             GC.Collect();
             GC.WaitForPendingFinalizers();                  // releases the resources of textures that were not destroyed explicitly
-            play.Step(3);
+            _play.Step(3);
         }
         // A few resources may remain, because reused lists still refer to the objects that they contained last.
         Assert.InRange(CountGpuResources().Buffers, before.Buffers, before.Buffers + 20);
@@ -660,14 +660,14 @@ public sealed class RenderingTests : IDisposable
         // A method of its own, because local variables would keep the objects alive.
         void ShowSquares()
         {
-            var squares = Enumerable.Range(0, 10).Select(i => CreateSquare(blue, new(i * 20, 0, 0))).ToArray();
-            play.Step(3);
+            var squares = Enumerable.Range(0, 10).Select(i => CreateSquare(s_blue, new(i * 20, 0, 0))).ToArray();
+            _play.Step(3);
             foreach (var square in squares)
             {
                 if (isDestroyed) Objects.Destroy(square.Sprite!.Texture);
                 Objects.Destroy(square.Object);
             }
-            play.Step();
+            _play.Step();
         }
 
         static (int Buffers, int Textures) CountGpuResources() => (Enumerable.Range(1, 9999).Count(static name => IsBuffer((uint)name) != 0), Enumerable.Range(1, 9999).Count(static name => IsTexture((uint)name) != 0));

@@ -14,7 +14,7 @@ namespace Desktop.Tests;
 /// </summary>
 public sealed partial class ShaderTests
 {
-    private static readonly string[] keywords = ["", "USE_GRAYSCALE_COLORING", "USE_VERTEX_COLORS", "USE_GRAYSCALE_COLORING USE_VERTEX_COLORS USE_INTERFACE"];
+    private static readonly string[] s_keywords = ["", "USE_GRAYSCALE_COLORING", "USE_VERTEX_COLORS", "USE_GRAYSCALE_COLORING USE_VERTEX_COLORS USE_INTERFACE"];
 
     [GeneratedRegex(@"smoothstep\(\s*(?<from>-?[\d.]+)\s*,\s*(?<to>-?[\d.]+)\s*,", RegexOptions.ExplicitCapture)]
     private static partial Regex SmoothSteps { get; }
@@ -28,7 +28,7 @@ public sealed partial class ShaderTests
             {
                 var variant = new ShaderVariant((Shader)field.GetValue(null)!, shape);
                 if (!variant.IsToy)
-                    foreach (var enabled in variant.Shader == Shader.Grayscale ? keywords : [""]) yield return ShaderPrograms.SourceOf(variant with { Keywords = enabled }, ShadingQuality.High);
+                    foreach (var enabled in variant.Shader == Shader.Grayscale ? s_keywords : [""]) yield return ShaderPrograms.SourceOf(variant with { Keywords = enabled }, ShadingQuality.High);
                 else
                     foreach (var quality in Enum.GetValues<ShadingQuality>())
                         foreach (bool isTextured in either)

@@ -8,26 +8,26 @@ public sealed class TouchMatchesImageTests : IDisposable
 {
     private const int UILayer = 5;                          // the layer of the UI camera
 
-    private readonly Play play = new();
-    private readonly Window window;
-    private readonly List<SceneObject> all = [];
-    private readonly Dictionary<Color32, string> colors = [];
-    private readonly HashSet<string> touched = [];
-    private Random random = new(0);
-    private Camera worldCamera = null!, uiCamera = null!;
-    private bool hasOpaqueObjects;
+    private readonly Play _play = new();
+    private readonly Window _window;
+    private readonly List<SceneObject> _all = [];
+    private readonly Dictionary<Color32, string> _colors = [];
+    private readonly HashSet<string> _touched = [];
+    private Random _random = new(0);
+    private Camera _worldCamera = null!, _uiCamera = null!;
+    private bool _hasOpaqueObjects;
 
     public TouchMatchesImageTests()
     {
-        window = new Window(640, 360, "Test", isHidden: true);
+        _window = new Window(640, 360, "Test", isHidden: true);
         Objects.New("Events").Add<EventSystem>();
         _ = TouchManager.Instance;
     }
 
     public void Dispose()
     {
-        window.Dispose();
-        play.Dispose();
+        _window.Dispose();
+        _play.Dispose();
     }
 
     private sealed class TouchRecorder : Component, IPointerDownHandler, ITappable
@@ -53,18 +53,18 @@ public sealed class TouchMatchesImageTests : IDisposable
         {
             Build(seed);
             if (isShaking) PauseMidShake();
-            play.Step(2);
+            _play.Step(2);
             Painter.Current.Read(null, image);
             for (int tap = 0; tap < 6; tap++)
             {
-                var position = new Vector2(random.Next(200, 440) + 0.5f, random.Next(100, 260) + 0.5f);
-                string visible = colors.GetValueOrDefault(image.Pixels[(int)position.Y * image.Width + (int)position.X], "");
-                touched.Clear();
-                play.Step(2, delta: 0.5f);                  // long enough that the next tap does not count as a repeated one
-                play.Hand.Tap(position);
-                string receiver = string.Join(" and ", touched);
+                var position = new Vector2(_random.Next(200, 440) + 0.5f, _random.Next(100, 260) + 0.5f);
+                string visible = _colors.GetValueOrDefault(image.Pixels[(int)position.Y * image.Width + (int)position.X], "");
+                _touched.Clear();
+                _play.Step(2, delta: 0.5f);                 // long enough that the next tap does not count as a repeated one
+                _play.Hand.Tap(position);
+                string receiver = string.Join(" and ", _touched);
                 // If several objects are not covered by UI, the touch may go to any of them.
-                if (receiver != visible && !(touched.Count == 1 && IsThing(visible) && IsThing(receiver))) failures.Add($"scene {seed}, touch at {position}: \"{visible}\" is visible, but \"{receiver}\" received it");
+                if (receiver != visible && !(_touched.Count == 1 && IsThing(visible) && IsThing(receiver))) failures.Add($"scene {seed}, touch at {position}: \"{visible}\" is visible, but \"{receiver}\" received it");
             }
         }
         Assert.Empty(failures);
@@ -76,47 +76,47 @@ public sealed class TouchMatchesImageTests : IDisposable
 
     private void Build(int seed)
     {
-        foreach (var old in all) Objects.DestroyNow(old);
-        all.Clear();
-        colors.Clear();
-        random = new(seed);
-        hasOpaqueObjects = random.Next(2) == 0;
-        worldCamera = New("Place").Add<Camera>();
-        (worldCamera.IsMain, worldCamera.Orthographic, worldCamera.OrthographicSize, worldCamera.FieldOfView, worldCamera.Background) = (true, random.Next(2) == 0, 5, 53.13f, Color.Black);
-        (worldCamera.CullingMask, worldCamera.Transform.Position) = (new LayerMask(1), new(0, 0, -10));
-        uiCamera = New("Flat").Add<Camera>();
-        (uiCamera.Orthographic, uiCamera.OrthographicSize, uiCamera.Depth, uiCamera.CullingMask, uiCamera.Background) = (true, 180, 10, new LayerMask(1 << UILayer), Color.Black);
-        uiCamera.Clear = random.Next(5) switch { 0 => ClearMode.Color, 1 when !worldCamera.Orthographic => ClearMode.Nothing, _ => ClearMode.Depth };
-        if (uiCamera.Clear == ClearMode.Color) uiCamera.Viewport = new(0, 0, 0.5f, 1);
-        uiCamera.Transform.Position = new(0, 0, -600);
-        foreach (var camera in (Camera[])[worldCamera, uiCamera]) TouchManager.Instance.AddCamera(camera);
-        for (int i = random.Next(4, 12); i > 0; i--) AddRandomObject(i);
+        foreach (var old in _all) Objects.DestroyNow(old);
+        _all.Clear();
+        _colors.Clear();
+        _random = new(seed);
+        _hasOpaqueObjects = _random.Next(2) == 0;
+        _worldCamera = New("Place").Add<Camera>();
+        (_worldCamera.IsMain, _worldCamera.Orthographic, _worldCamera.OrthographicSize, _worldCamera.FieldOfView, _worldCamera.Background) = (true, _random.Next(2) == 0, 5, 53.13f, Color.Black);
+        (_worldCamera.CullingMask, _worldCamera.Transform.Position) = (new LayerMask(1), new(0, 0, -10));
+        _uiCamera = New("Flat").Add<Camera>();
+        (_uiCamera.Orthographic, _uiCamera.OrthographicSize, _uiCamera.Depth, _uiCamera.CullingMask, _uiCamera.Background) = (true, 180, 10, new LayerMask(1 << UILayer), Color.Black);
+        _uiCamera.Clear = _random.Next(5) switch { 0 => ClearMode.Color, 1 when !_worldCamera.Orthographic => ClearMode.Nothing, _ => ClearMode.Depth };
+        if (_uiCamera.Clear == ClearMode.Color) _uiCamera.Viewport = new(0, 0, 0.5f, 1);
+        _uiCamera.Transform.Position = new(0, 0, -600);
+        foreach (var camera in (Camera[])[_worldCamera, _uiCamera]) TouchManager.Instance.AddCamera(camera);
+        for (int i = _random.Next(4, 12); i > 0; i--) AddRandomObject(i);
     }
 
     /// <summary>Shakes all objects, including the cameras, and pauses in the middle of the movement.</summary>
     private void PauseMidShake()
     {
         List<Tween> shakes = [];
-        foreach (var target in all)
+        foreach (var target in _all)
         {
             shakes.Add(target.Transform.PunchPosition(RandomPosition() / 5, 1, vibrato: 1));
-            shakes.Add(target.Transform.PunchRotation(new(0, 0, random.Next(-30, 30)), 1, vibrato: 1));
+            shakes.Add(target.Transform.PunchRotation(new(0, 0, _random.Next(-30, 30)), 1, vibrato: 1));
         }
-        play.Step(2, delta: 0.25f);
+        _play.Step(2, delta: 0.25f);
         foreach (var shake in shakes) shake.Pause();
     }
 
     private void AddRandomObject(int number)
     {
-        switch (random.Next(7))
+        switch (_random.Next(7))
         {
             case 0: AddButtons($"button {number}", RenderMode.ScreenOverlay, null); break;
-            case 1 or 2: AddButtons($"button {number}", RenderMode.ScreenCamera, uiCamera); break;
-            case 3: AddButtons($"button {number}", RenderMode.World, worldCamera); break;
-            case 4: AddObject($"thing {number}", hasOpaqueObjects, RandomPosition()); break;
+            case 1 or 2: AddButtons($"button {number}", RenderMode.ScreenCamera, _uiCamera); break;
+            case 3: AddButtons($"button {number}", RenderMode.World, _worldCamera); break;
+            case 4: AddObject($"thing {number}", _hasOpaqueObjects, RandomPosition()); break;
             case 5:
-                var target = AddObject($"thing {number}", hasOpaqueObjects, RandomPosition());
-                var label = AddCanvas(Objects.New("Label", target.Transform, layoutRectangle: true), RenderMode.World, worldCamera);
+                var target = AddObject($"thing {number}", _hasOpaqueObjects, RandomPosition());
+                var label = AddCanvas(Objects.New("Label", target.Transform, layoutRectangle: true), RenderMode.World, _worldCamera);
                 label.Transform.LocalPosition = new(0, 0, -0.1f);
                 AddImage(label, target.Name, default, new(1, 0.6f));
                 break;
@@ -128,23 +128,23 @@ public sealed class TouchMatchesImageTests : IDisposable
     {
         var result = Objects.New(name, layoutRectangle: isRect);
         result.Layer = layer;
-        all.Add(result);
+        _all.Add(result);
         return result;
     }
 
-    private Vector3 RandomPosition() => new(random.NextSingle() * 10 - 5, random.NextSingle() * 6 - 3, random.NextSingle() * 6 - 3);
+    private Vector3 RandomPosition() => new(_random.NextSingle() * 10 - 5, _random.NextSingle() * 6 - 3, _random.NextSingle() * 6 - 3);
 
     /// <summary>
     /// Returns a random sorting order. In a world with opaque objects it is always 0, because there the sorting order
     /// does not decide which object is visible.
     /// </summary>
-    private int OrderFor(Camera? viewer) => viewer == worldCamera && hasOpaqueObjects ? 0 : random.Next(3);
+    private int OrderFor(Camera? viewer) => viewer == _worldCamera && _hasOpaqueObjects ? 0 : _random.Next(3);
 
     private Color UniqueColor(string name)
     {
         Color32 color;
-        do color = new((byte)(random.Next(1, 16) * 16), (byte)(random.Next(16) * 16), (byte)(random.Next(16) * 16), 255);
-        while (!colors.TryAdd(color, name));
+        do color = new((byte)(_random.Next(1, 16) * 16), (byte)(_random.Next(16) * 16), (byte)(_random.Next(16) * 16), 255);
+        while (!_colors.TryAdd(color, name));
         return color;
     }
 
@@ -153,12 +153,12 @@ public sealed class TouchMatchesImageTests : IDisposable
         var canvas = AddCanvas(New("Page", mode == RenderMode.ScreenCamera ? UILayer : 0, isRect: true), mode, camera);
         float unit = mode == RenderMode.World ? 1 / 40f : 1;
         if (mode == RenderMode.World) canvas.Transform.Position = RandomPosition();
-        else if (random.Next(3) == 0) canvas.Transform.Position = canvas.Transform.Position.WithZ(random.Next(-2, 3));
-        for (int i = random.Next(1, 4); i > 0; i--)
+        else if (_random.Next(3) == 0) canvas.Transform.Position = canvas.Transform.Position.WithZ(_random.Next(-2, 3));
+        for (int i = _random.Next(1, 4); i > 0; i--)
         {
             var range = mode == RenderMode.World ? new(40) : new Vector2(200, 100);
-            var position = new Vector2(random.NextSingle() * 2 - 1, random.NextSingle() * 2 - 1) * range;
-            AddImage(canvas, $"{name}.{i}", position * unit, new Vector2(random.Next(60, 240), random.Next(60, 200)) * unit).Add<TouchRecorder>().Touched = touched;
+            var position = new Vector2(_random.NextSingle() * 2 - 1, _random.NextSingle() * 2 - 1) * range;
+            AddImage(canvas, $"{name}.{i}", position * unit, new Vector2(_random.Next(60, 240), _random.Next(60, 200)) * unit).Add<TouchRecorder>().Touched = _touched;
         }
     }
 
@@ -183,11 +183,11 @@ public sealed class TouchMatchesImageTests : IDisposable
     /// <remarks>A solid object is part of the world. Other objects are randomly part of the world or the UI.</remarks>
     private SceneObject AddObject(string name, bool isSolid, Vector3 position)
     {
-        bool isOnScreen = !isSolid && random.Next(2) == 0;
+        bool isOnScreen = !isSolid && _random.Next(2) == 0;
         float unit = isOnScreen ? 1 : 1 / 40f;
         var target = New(name, isOnScreen ? UILayer : 0);
         target.Transform.Position = isOnScreen ? new(position.XY() * 40, MathF.Round(position.Z)) : position;
-        var half = new Vector2(random.Next(30, 100), random.Next(30, 80)) * unit;
+        var half = new Vector2(_random.Next(30, 100), _random.Next(30, 80)) * unit;
         target.Add<BoxCollider>().Size = new(half * 2, 0.01f);
         var material = new Material(Shader.Flat) { Color = UniqueColor(name), MainTexture = White };
         if (isSolid)
@@ -201,10 +201,10 @@ public sealed class TouchMatchesImageTests : IDisposable
             Vertices = [new(-half, 0), new(-half.X, half.Y, 0), new(half, 0), new(half.X, -half.Y, 0)], Uv = [default, new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3]
         };
         var renderer = target.Add<MeshRenderer>();
-        (renderer.SharedMaterials, renderer.SortingOrder) = ([material], OrderFor(isOnScreen ? uiCamera : worldCamera));
+        (renderer.SharedMaterials, renderer.SortingOrder) = ([material], OrderFor(isOnScreen ? _uiCamera : _worldCamera));
         var recorder = target.Add<TouchRecorder>();
-        recorder.Touched = touched;
-        new TappableComponent(recorder).RegisterTouchComponent((TouchPriority)random.Next(13));
+        recorder.Touched = _touched;
+        new TappableComponent(recorder).RegisterTouchComponent((TouchPriority)_random.Next(13));
         return target;
     }
 

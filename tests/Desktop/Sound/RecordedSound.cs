@@ -22,30 +22,30 @@ public sealed class RecordedTheoryAttribute : TheoryAttribute
 /// <summary>An audio device whose sound is recorded: a separate sound server with a virtual output.</summary>
 internal sealed class RecordedSound : IDisposable
 {
-    private readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("sound");
-    private readonly Process recorder;
-    private Process server;
-    private readonly MemoryStream recorded = new();
-    private readonly Thread readerThread;
-    private readonly ConfiguredDevice? device;
+    private readonly DirectoryInfo _folder = Directory.CreateTempSubdirectory("sound");
+    private readonly Process _recorder;
+    private Process _server;
+    private readonly MemoryStream _recorded = new();
+    private readonly Thread _readerThread;
+    private readonly ConfiguredDevice? _device;
 
     /// <param name="isDevice">
     /// Hides the server from the game, which then sees an ordinary device, as on other systems than Linux.
     /// </param>
     public RecordedSound(bool isDevice)
     {
-        server = StartServer();
-        if (isDevice) device = new($"pulse server \"unix:{folder}/socket\"");
-        else Environ.Set("PULSE_SERVER", $"unix:{folder}/socket");
-        Environ.Set("PULSE_COOKIE", $"{folder}/cookie");
-        recorder = Run("parec", "-d", "card.monitor", "--latency-msec=20", "--format=float32le", "--rate=48000", "--channels=2", "--raw");
-        readerThread = new Thread(() =>
+        _server = StartServer();
+        if (isDevice) _device = new($"pulse server \"unix:{_folder}/socket\"");
+        else Environ.Set("PULSE_SERVER", $"unix:{_folder}/socket");
+        Environ.Set("PULSE_COOKIE", $"{_folder}/cookie");
+        _recorder = Run("parec", "-d", "card.monitor", "--latency-msec=20", "--format=float32le", "--rate=48000", "--channels=2", "--raw");
+        _readerThread = new Thread(() =>
         {
             var buffer = new byte[4096];
-            for (int count; (count = recorder.StandardOutput.BaseStream.Read(buffer)) > 0;)
-                lock (recorded) recorded.Write(buffer, 0, count);
+            for (int count; (count = _recorder.StandardOutput.BaseStream.Read(buffer)) > 0;)
+                lock (_recorded) _recorded.Write(buffer, 0, count);
         });
-        readerThread.Start();
+        _readerThread.Start();
         RealTimeWait.Until(() => LeftChannel().Length > 0);
     }
 
@@ -54,7 +54,7 @@ internal sealed class RecordedSound : IDisposable
         // Without the option "norewinds", the virtual output stops playing after a moment.
         var server = Run("pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
             "-L", "module-null-sink sink_name=card rate=48000 format=float32le channels=2 norewinds=1",
-            "-L", $"module-native-protocol-unix auth-anonymous=1 socket={folder}/socket");
+            "-L", $"module-native-protocol-unix auth-anonymous=1 socket={_folder}/socket");
         RealTimeWait.Until(() => Control("info") != "");
         return server;
     }
@@ -75,44 +75,44 @@ internal sealed class RecordedSound : IDisposable
     public void Restart()
     {
         Stop();
-        server = StartServer();
+        _server = StartServer();
     }
 
     private void Stop()
     {
-        server.Kill();
-        server.WaitForExit();
+        _server.Kill();
+        _server.WaitForExit();
     }
 
     /// <summary>Returns all samples of the left speaker since the recording began.</summary>
     public float[] LeftChannel()
     {
-        lock (recorded) return [.. MemoryMarshal.Cast<byte, float>(recorded.ToArray().AsSpan(0, (int)recorded.Length / 8 * 8)).ToArray().Where((_, i) => i % 2 == 0)];
+        lock (_recorded) return [.. MemoryMarshal.Cast<byte, float>(_recorded.ToArray().AsSpan(0, (int)_recorded.Length / 8 * 8)).ToArray().Where((_, i) => i % 2 == 0)];
     }
 
     public void Freeze(bool on)
     {
         const int stop = 19, resume = 18;
-        kill(server.Id, on ? stop : resume);
+        kill(_server.Id, on ? stop : resume);
     }
 
     public void Dispose()
     {
-        recorder.Kill();
-        readerThread.Join();
+        _recorder.Kill();
+        _readerThread.Join();
         Stop();
-        device?.Dispose();
+        _device?.Dispose();
         Environ.Set("PULSE_SERVER", null);
         Environ.Set("PULSE_COOKIE", null);
-        folder.Delete(recursive: true);
+        _folder.Delete(recursive: true);
     }
 
     private Process Run(string program, params string[] arguments)
     {
         var start = new ProcessStartInfo(program, arguments) { RedirectStandardOutput = true, RedirectStandardError = true };
-        start.Environment["PULSE_SERVER"] = $"unix:{folder}/socket";
-        start.Environment["PULSE_COOKIE"] = $"{folder}/cookie";
-        start.Environment["XDG_RUNTIME_DIR"] = folder.FullName;
+        start.Environment["PULSE_SERVER"] = $"unix:{_folder}/socket";
+        start.Environment["PULSE_COOKIE"] = $"{_folder}/cookie";
+        start.Environment["XDG_RUNTIME_DIR"] = _folder.FullName;
         var process = Process.Start(start)!;
         process.ErrorDataReceived += static (_, _) => { };
         process.BeginErrorReadLine();
@@ -131,20 +131,20 @@ internal sealed class MissingDevice() : ConfiguredDevice("hw card 77");
 
 internal class ConfiguredDevice : IDisposable
 {
-    private readonly string settings = Path.GetTempFileName();
+    private readonly string _settings = Path.GetTempFileName();
 
     public ConfiguredDevice(string type)
     {
-        File.WriteAllText(settings, $"pcm.!default {{ type {type} }}\nctl.!default {{ type {type} }}\n");
+        File.WriteAllText(_settings, $"pcm.!default {{ type {type} }}\nctl.!default {{ type {type} }}\n");
         Environ.Set("PULSE_SERVER", "unix:/nowhere");
-        Environ.Set("ALSA_CONFIG_PATH", settings);
+        Environ.Set("ALSA_CONFIG_PATH", _settings);
     }
 
     public void Dispose()
     {
         Environ.Set("PULSE_SERVER", null);
         Environ.Set("ALSA_CONFIG_PATH", null);
-        File.Delete(settings);
+        File.Delete(_settings);
     }
 }
 
@@ -153,22 +153,22 @@ internal sealed class ErrorOutput : IDisposable
 {
     private const int Errors = 2;
 
-    private readonly string file = Path.GetTempFileName();
-    private readonly int originalOutput = dup(Errors);
+    private readonly string _file = Path.GetTempFileName();
+    private readonly int _originalOutput = dup(Errors);
 
     public ErrorOutput()
     {
-        using var target = File.OpenHandle(file, FileMode.Append, FileAccess.Write, FileShare.ReadWrite);
+        using var target = File.OpenHandle(_file, FileMode.Append, FileAccess.Write, FileShare.ReadWrite);
         dup2((int)target.DangerousGetHandle(), Errors);
     }
 
-    public string Text => File.ReadAllText(file);
+    public string Text => File.ReadAllText(_file);
 
     public void Dispose()
     {
-        dup2(originalOutput, Errors);
-        close(originalOutput);
-        File.Delete(file);
+        dup2(_originalOutput, Errors);
+        close(_originalOutput);
+        File.Delete(_file);
     }
 
     [DllImport("libc")]

@@ -22,7 +22,7 @@ public sealed class AnimatorTests : IDisposable
     public sealed class Reporter : StateBehaviour
     {
         [Authored] public string Id = "";
-        private bool isUpdated;
+        private bool _isUpdated;
 
         protected override void Enter(Animator animator, StateInfo state, int layer) => Report(animator, "enter");
         protected override void Exit(Animator animator, StateInfo state, int layer) => Report(animator, "exit");
@@ -30,13 +30,13 @@ public sealed class AnimatorTests : IDisposable
         protected override void MachineExit(Animator animator, int pathHash) => Report(animator, "group out");
         protected override void Update(Animator animator, StateInfo state, int layer)
         {
-            if (!isUpdated) Report(animator, "update");
-            isUpdated = true;
+            if (!_isUpdated) Report(animator, "update");
+            _isUpdated = true;
         }
 
         private void Report(Animator animator, string callback)
         {
-            if (callback != "update") isUpdated = false;
+            if (callback != "update") _isUpdated = false;
             animator.Get<EventRecorder>()?.Record($"{Id} {callback}");
         }
     }
@@ -57,26 +57,26 @@ public sealed class AnimatorTests : IDisposable
                 {"From": "Close", "To": "Shut", "Over": 0.1}]}]}
         """;
 
-    private readonly TestContent content = new();
-    private readonly Play play = new();
+    private readonly TestContent _content = new();
+    private readonly Play _play = new();
 
     public AnimatorTests()
     {
-        content.Write("room/Open.asset.json", """
+        _content.Write("room/Open.asset.json", """
             {"type": "Clip", "Length": 1, "Tracks": [{"Path": "Lid", "keys": [[0, 0, 0, 0], [1, 0, 10, 0]]}],
              "Events": [{"Method": "OnAnimationClipStart"}, {"Method": "Count", "Time": 0.5, "Argument": 5}, {"Method": "OnAnimationClipEnd", "Time": 1}]}
             """);
-        content.Write("room/Close.asset.json", """{"type": "Clip", "Tracks": [{"Path": "Lid", "keys": [[0, 0, 10, 0], [0.5, 0, 0, 0]]}]}""");
-        content.Write("room/Shake.asset.json", """
+        _content.Write("room/Close.asset.json", """{"type": "Clip", "Tracks": [{"Path": "Lid", "keys": [[0, 0, 10, 0], [0.5, 0, 0, 0]]}]}""");
+        _content.Write("room/Shake.asset.json", """
             {"type": "Clip", "Length": 0.25, "Loops": true, "Tracks": [{"Property": "rotation", "keys": [[0, 0, 0, 20], [0.25, 0, 0, -20]]}], "Events": [{"Method": "OnAnimationClipEnd", "Time": 0.25}]}
             """);
-        content.Write("room/Chest.asset.json", Chest);
+        _content.Write("room/Chest.asset.json", Chest);
     }
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
     private static (Animator Animator, EventRecorder EventRecorder, Transform Lid) MakeChest(string controller = "Chest")
@@ -96,16 +96,16 @@ public sealed class AnimatorTests : IDisposable
         chest.SetBool("Locked", true);
         chest.SetTrigger("Open");
         chest.SetTrigger("no such thing");
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.True(chest.Current(0).Is("Shut"));
 
         chest.SetBool("Locked", false);
-        play.Step(2);
+        _play.Step(2);
         Assert.True(chest.InTransition(0) && chest.Current(0).Is("Shut") && chest.Next(0).Is("Base/Open"));
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.True(chest.Current(0).Is("Open") && !chest.InTransition(0));
         Assert.InRange(lid.LocalPosition.Y, 3, 7);
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Equal(10, lid.LocalPosition.Y, 3);
         Assert.InRange(chest.Current(0).NormalizedTime, 1.3f, 1.6f);
     }
@@ -113,9 +113,9 @@ public sealed class AnimatorTests : IDisposable
     [Fact]
     public void Staggered_state_shows_another_part_of_its_clip_on_each_object()
     {
-        content.Write("room/Bells.asset.json", """{"type": "Controller", "clips": ["Shake"], "Layers": [{"States": {"Ring": {"Clip": "Shake", "IsStaggered": true}}}]}""");
+        _content.Write("room/Bells.asset.json", """{"type": "Controller", "clips": ["Shake"], "Layers": [{"States": {"Ring": {"Clip": "Shake", "IsStaggered": true}}}]}""");
         var bells = Enumerable.Range(0, 5).Select(static _ => MakeChest("Bells").Animator).ToArray();
-        play.Step();
+        _play.Step();
         var times = bells.Select(static bell => bell.Current(0).NormalizedTime % 1).Order().ToArray();
         Assert.All(times.Zip(times.Skip(1)), static pair => Assert.True(pair.Second - pair.First > 0.1f));
     }
@@ -125,14 +125,14 @@ public sealed class AnimatorTests : IDisposable
     {
         var (chest, recorder, _) = MakeChest();
         chest.SetTrigger("Open");
-        play.StepFor(12, delta);
+        _play.StepFor(12, delta);
         Assert.Equal(["shut enter", "open enter", "start", "count 5", "end", "shut exit"], recorder.Events.Where(line => !line.Contains("update")).OrderBy(line => line == "shut exit"));
 
         recorder.Events.Clear();
         chest.SetTrigger("Shake");
-        play.Step();
+        _play.Step();
         recorder.Events.Clear();
-        play.StepFor(10, delta);
+        _play.StepFor(10, delta);
         Assert.InRange(recorder.Events.Count(line => line == "end"), 39, 60);
     }
 
@@ -141,12 +141,12 @@ public sealed class AnimatorTests : IDisposable
     {
         var (chest, recorder, lid) = MakeChest();
         chest.Play("Open");
-        play.StepFor(3);
+        _play.StepFor(3);
         recorder.Events.Clear();
         chest.SetFloat("Speed", -2);
-        play.StepFor(0.25f);
+        _play.StepFor(0.25f);
         Assert.InRange(lid.LocalPosition.Y, 4, 6);
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Equal(["count 5", "start"], recorder.Events);
         Assert.Equal(0, lid.LocalPosition.Y);
     }
@@ -157,9 +157,9 @@ public sealed class AnimatorTests : IDisposable
         var (chest, _, lid) = MakeChest();
         chest.Speed = 0.5f;
         chest.SetTrigger("Open");
-        play.StepFor(0.3f);
+        _play.StepFor(0.3f);
         Assert.True(chest.InTransition(0));
-        play.StepFor(0.7f);
+        _play.StepFor(0.7f);
         Assert.InRange(lid.LocalPosition.Y, 4, 6);
     }
 
@@ -167,13 +167,13 @@ public sealed class AnimatorTests : IDisposable
     public void State_behaviours_receive_each_callback_once_and_none_after_Exit()
     {
         var (chest, recorder, _) = MakeChest();
-        play.Step(2);
+        _play.Step(2);
         chest.SetTrigger("Open");
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         chest.SetTrigger("Shake");
-        play.Step(2);
+        _play.Step(2);
         chest.SetTrigger("Close");
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Equal(["shut enter", "shut update", "open enter", "start", "open update", "shut exit",
             "busy group in", "busy enter", "open exit", "busy update", "busy enter", "busy exit", "busy update", "shut enter", "shut update", "busy exit", "busy group out"],
             recorder.Events.Where(line => line is not ("end" or "count 5")));
@@ -194,17 +194,17 @@ public sealed class AnimatorTests : IDisposable
         };
         restarted.Play("Open");
         destroyed.Play("Open");
-        play.StepFor(1.05f);
+        _play.StepFor(1.05f);
         Assert.InRange(lid.LocalPosition.Y, 0, 1.5f);
         Assert.Equal("count 5", destroyedRecorder.Events[^1]);
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.InRange(recorder.Events.Count(line => line == "start"), 3, 4);
     }
 
     [Fact]
     public void State_behaviours_may_destroy_the_animator_or_change_its_controller()
     {
-        content.Write("room/Other.asset.json", """{"type": "Controller", "clips": ["Close"], "Layers": [{"States": {"Close": {"Clip": "Close"}}}]}""");
+        _content.Write("room/Other.asset.json", """{"type": "Controller", "clips": ["Close"], "Layers": [{"States": {"Close": {"Clip": "Close"}}}]}""");
         var (destroyed, first, _) = MakeChest();
         first.OnEvent = name =>
         {
@@ -217,7 +217,7 @@ public sealed class AnimatorTests : IDisposable
         };
         destroyed.SetTrigger("Open");
         changed.SetTrigger("Open");
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.True(changed.Current(0).Is("Close"));
         Assert.Equal(0, lid.LocalPosition.Y);
         Assert.DoesNotContain("start", first.Events.Concat(second.Events));
@@ -228,27 +228,27 @@ public sealed class AnimatorTests : IDisposable
     {
         var (chest, _, lid) = MakeChest();
         chest.Play("Open");
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         chest.Enabled = false;
         float height = lid.LocalPosition.Y;
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Equal(height, lid.LocalPosition.Y);
         chest.Enabled = true;
-        play.StepFor(0.25f);
+        _play.StepFor(0.25f);
         Assert.InRange(lid.LocalPosition.Y, height + 2, height + 3);
 
         chest.Object.SetActive(false);
         chest.Object.SetActive(true);
-        play.Step();
+        _play.Step();
         Assert.True(chest.Current(0).Is("Shut"));
         Assert.Equal(0, lid.LocalPosition.Y);
 
         chest.KeepStateOnDisable = true;
         chest.Play("Open", normalizedTime: 0.5f);
-        play.Step();
+        _play.Step();
         chest.Object.SetActive(false);
         chest.Object.SetActive(true);
-        play.Step();
+        _play.Step();
         Assert.True(chest.Current(0).Is("Open"));
         Assert.Equal(5, lid.LocalPosition.Y, 0);
     }
@@ -258,13 +258,13 @@ public sealed class AnimatorTests : IDisposable
     {
         var (chest, _, lid) = MakeChest();
         chest.Play("Open");
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         chest.Stop();
         float height = lid.LocalPosition.Y;
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.Equal(height, lid.LocalPosition.Y);
         chest.SetTrigger("Close");
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Equal(0, lid.LocalPosition.Y);
     }
 
@@ -273,13 +273,13 @@ public sealed class AnimatorTests : IDisposable
     {
         var (chest, _, lid) = MakeChest();
         chest.Play("Open", normalizedTime: 0.25f);
-        play.Step();
+        _play.Step();
         Assert.Equal(2.5f, lid.LocalPosition.Y, 3);
         var saved = chest.Current(0);
         chest.Play("Close");
-        play.StepFor(0.2f);
+        _play.StepFor(0.2f);
         chest.Play(saved.PathHash, 0, saved.NormalizedTime);
-        play.Step();
+        _play.Step();
         Assert.Equal((saved.PathHash, saved.NormalizedTime), (chest.Current(0).PathHash, chest.Current(0).NormalizedTime));
         Assert.Equal(2.5f, lid.LocalPosition.Y, 3);
     }
@@ -289,12 +289,12 @@ public sealed class AnimatorTests : IDisposable
     {
         var (chest, _, lid) = MakeChest();
         chest.Play("Open", normalizedTime: 1);
-        play.Step();
+        _play.Step();
         chest.CrossFade("Shut", 0.4f);
-        play.StepFor(0.2f);
+        _play.StepFor(0.2f);
         float before = lid.LocalPosition.Y;
         chest.CrossFade("Open", 0.4f);
-        play.Step();
+        _play.Step();
         Assert.Equal(before, lid.LocalPosition.Y, 0);
         Assert.True(chest.Current(0).Is("Shut") && chest.Next(0).Is("Open"));
     }
@@ -302,13 +302,13 @@ public sealed class AnimatorTests : IDisposable
     [Theory, InlineData(""), InlineData(", \"PlaysByName\": true, \"Layers\": [{\"States\": {\"Rest\": {}}}]")]
     public void OverrideController_can_replace_placeholder_clips_and_play_them(string more)
     {
-        content.Write("room/Prop.asset.json", $$"""{"type": "Controller", "clips": ["Close"], "Placeholders": 2{{more}}}""");
+        _content.Write("room/Prop.asset.json", $$"""{"type": "Controller", "clips": ["Close"], "Placeholders": 2{{more}}}""");
         var (prop, recorder, lid) = MakeChest("Prop");
         var overrideController = new OverrideController { Base = prop.Controller };
         prop.Controller = overrideController;
         var open = new Clip { Name = "Tap", Length = 0.5f, Tracks = [new("Lid", "position", [0, 0.5f], [default, new(0, 3, 0, 0)])] };
         open.AddStartAndEndEvents();
-        play.StepFor(0.2f);
+        _play.StepFor(0.2f);
         Assert.True(prop.Current(0).Is("Rest"));
 
         overrideController["Custom000"] = open;
@@ -316,7 +316,7 @@ public sealed class AnimatorTests : IDisposable
         Assert.Equal(2, overrideController.Clips.Count(clip => clip.Name.Contains("Custom")));
         Assert.Contains(open, overrideController.Clips);
         prop.SetTrigger("Custom000");
-        play.StepFor(0.7f);
+        _play.StepFor(0.7f);
         Assert.Equal(["start", "end"], recorder.Events);
         Assert.Equal((3, 0.5f), (lid.LocalPosition.Y, prop.Current(0).Length));
 
@@ -324,20 +324,20 @@ public sealed class AnimatorTests : IDisposable
         overrideController["Custom001"] = open;
         prop.Rebind();
         prop.CrossFade("Custom001", 0.1f);
-        play.Step();
+        _play.Step();
         Assert.True(prop.Next(0).Is("Custom001"));
-        play.StepFor(1);
+        _play.StepFor(1);
 
         // A clip that is triggered again at its end restarts without a blend, like a loop.
         prop.Play("Custom000", normalizedTime: 1);
-        play.Step();
+        _play.Step();
         prop.SetTrigger("Custom000");
-        play.StepFor(0.25f);
+        _play.StepFor(0.25f);
         Assert.InRange(lid.LocalPosition.Y, 1, 2);
 
         var overrides = overrideController.GetAll();
         overrideController["Custom000"] = null;
-        play.Step();
+        _play.Step();
         Assert.Equal(0, lid.LocalPosition.Y);
         overrideController.Apply(overrides);
         Assert.Same(open, overrideController["Custom000"]);
@@ -346,47 +346,47 @@ public sealed class AnimatorTests : IDisposable
     [Fact]
     public void Upper_layers_affect_only_the_objects_in_their_mask()
     {
-        content.Write("room/Two.asset.json", """
+        _content.Write("room/Two.asset.json", """
             {"type": "Controller", "clips": ["Open", "Shake", "Wave"],
              "Layers": [{"States": {"Open": {"Clip": "Open"}}},
                         {"Name": "Top", "Weight": 0.5, "Mask": ["Lid"], "States": {"Wave": {"Clip": "Wave"}}},
                         {"Name": "More", "IsAdditive": true, "States": {"Wave": {"Clip": "Wave"}}}]}
             """);
-        content.Write("room/Wave.asset.json", """{"type": "Clip", "Length": 1, "Tracks": [{"Path": "Lid", "keys": [[0, 0, 20, 0], [1, 0, 30, 0]]}, {"keys": [[0, 5, 0, 0]]}]}""");
+        _content.Write("room/Wave.asset.json", """{"type": "Clip", "Length": 1, "Tracks": [{"Path": "Lid", "keys": [[0, 0, 20, 0], [1, 0, 30, 0]]}, {"keys": [[0, 5, 0, 0]]}]}""");
         var (chest, _, lid) = MakeChest("Two");
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.Equal((10 + 30) / 2 + 10, lid.LocalPosition.Y, 3);
         Assert.Equal(0, chest.Transform.LocalPosition.X);
         chest.SetWeight(1, 0);
-        play.Step();
+        _play.Step();
         Assert.Equal(20, lid.LocalPosition.Y, 3);
     }
 
     [Fact]
     public void Clips_animate_sprites_numbers_colours_and_whether_objects_are_active()
     {
-        content.Write("room/Show.asset.json", """
+        _content.Write("room/Show.asset.json", """
             {"type": "Clip", "Length": 1, "Tracks": [
                 {"Path": "Lid", "Property": "active", "keys": [[0, 1], [0.5, 0]]},
                 {"Property": "SpriteRenderer.SortingOrder", "keys": [[0, 0], [1, 8]]},
                 {"Property": "alpha", "keys": [[0, 1], [1, 0]]},
                 {"Property": "sprite", "Sprites": ["A", "B"], "keys": [[0, 0], [0.5, 1]]}]}
             """);
-        foreach (var name in (string[])["A", "B"]) content.Write($"room/{name}.asset.json", """{"type": "Sprite"}""");
-        content.Write("room/Shown.asset.json", """
+        foreach (var name in (string[])["A", "B"]) _content.Write($"room/{name}.asset.json", """{"type": "Sprite"}""");
+        _content.Write("room/Shown.asset.json", """
             {"type": "Controller", "clips": ["Show"], "Triggers": ["Go", "Rest"],
              "Layers": [{"States": {"Rest": {}, "Show": {"Clip": "Show"}}, "Transitions": [{"To": "Show", "When": ["Go"], "Over": 0}, {"To": "Rest", "When": ["Rest"], "Over": 0}]}]}
             """);
         var (chest, _, lid) = MakeChest("Shown");
         var renderer = chest.Object.Add<SpriteRenderer>();
         chest.SetTrigger("Go");
-        play.StepFor(0.25f);
+        _play.StepFor(0.25f);
         Assert.Equal(("A", true, 2), (renderer.Sprite!.Name, lid.Object.ActiveSelf, renderer.SortingOrder));
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.Equal(("B", false, 6), (renderer.Sprite.Name, lid.Object.ActiveSelf, renderer.SortingOrder));
         Assert.Equal(0.25f, renderer.Color.A, 1);
         chest.SetTrigger("Rest");
-        play.Step();
+        _play.Step();
         Assert.Equal((true, 0, 1f), (lid.Object.ActiveSelf, renderer.SortingOrder, renderer.Color.A));
         Assert.Null(renderer.Sprite);
     }
@@ -394,18 +394,18 @@ public sealed class AnimatorTests : IDisposable
     [Fact]
     public void Missing_clips_and_states_are_logged_once_and_do_not_block_transitions()
     {
-        play.ExpectErrors();
-        content.Write("room/Poor.asset.json", """{"type": "Controller", "Layers": [{"States": {"A": {"Clip": "Nothing"}, "B": {}}, "Transitions": [{"From": "A", "To": "B"}, {"To": "C"}]}]}""");
+        _play.ExpectErrors();
+        _content.Write("room/Poor.asset.json", """{"type": "Controller", "Layers": [{"States": {"A": {"Clip": "Nothing"}, "B": {}}, "Transitions": [{"From": "A", "To": "B"}, {"To": "C"}]}]}""");
         var (animator, _, _) = MakeChest("Poor");
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.True(animator.Current(0).Is("B"));
         animator.Play("C");
         animator.Play("C");
         animator.CrossFade("", 1);
-        Assert.Equal(2, play.LogErrors.Count);
-        Assert.Single(play.LogLines, line => line.Contains("\"C\" to play"));
+        Assert.Equal(2, _play.LogErrors.Count);
+        Assert.Single(_play.LogLines, line => line.Contains("\"C\" to play"));
         for (int i = 0; i < 2; i++) MakeChest().Animator.SetTrigger("Opne");
-        Assert.Single(play.LogLines, "Animator \"Chest\" has no parameter \"Opne\" (is \"Open\" meant?); the call has no effect");
+        Assert.Single(_play.LogLines, "Animator \"Chest\" has no parameter \"Opne\" (is \"Open\" meant?); the call has no effect");
         Assert.Empty(Objects.New("Bare").Add<Animator>().Parameters);
     }
 }

@@ -2,8 +2,8 @@ namespace Engine.Tests;
 
 public sealed class ClipPlayerTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly ClipPlayer player;
+    private readonly Play _play = new();
+    private readonly ClipPlayer _player;
 
     public ClipPlayerTests()
     {
@@ -13,43 +13,43 @@ public sealed class ClipPlayerTests : IDisposable
             new Clip { Name = "In", Length = 1, Tracks = [new("", "position", [0, 1], [default, new(4, 0, 0, 0)])] },
             new Clip { Name = "Cycle", Length = 1, Loops = true, Tracks = [new("", "position", [0, 1], [default, new(0, 4, 0, 0)])] }
         ];
-        player = sign.Add<ClipPlayer>();
+        _player = sign.Add<ClipPlayer>();
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Fact]
     public void Clip_stops_in_its_last_pose_unless_it_loops()
     {
-        player.Play("Nothing");
-        Assert.False(player.IsPlaying);
-        player.State("In")!.Speed = 2;
-        player.Play("In");
-        play.StepFor(0.25f);
-        Assert.InRange(player.Transform.Position.X, 1.9f, 2.2f);
-        play.StepFor(0.5f);
-        Assert.Equal((false, 4), (player.IsPlaying, player.Transform.Position.X));
-        player.Play("Cycle");
-        play.StepFor(5.5f);
-        Assert.True(player.IsPlaying);
-        Assert.Equal(0, player.Transform.Position.X);
-        Assert.InRange(player.Transform.Position.Y, 1.8f, 2.2f);
+        _player.Play("Nothing");
+        Assert.False(_player.IsPlaying);
+        _player.State("In")!.Speed = 2;
+        _player.Play("In");
+        _play.StepFor(0.25f);
+        Assert.InRange(_player.Transform.Position.X, 1.9f, 2.2f);
+        _play.StepFor(0.5f);
+        Assert.Equal((false, 4), (_player.IsPlaying, _player.Transform.Position.X));
+        _player.Play("Cycle");
+        _play.StepFor(5.5f);
+        Assert.True(_player.IsPlaying);
+        Assert.Equal(0, _player.Transform.Position.X);
+        Assert.InRange(_player.Transform.Position.Y, 1.8f, 2.2f);
     }
 
     [Fact]
     public void Missing_clips_and_missing_animated_objects_are_logged_once()
     {
         var lid = Objects.New("Lid");
-        lid.Transform.SetParent(player.Transform, keepWorld: false);
-        player.Get<Model>()!.Clips[1].Tracks = [new("Lidd", "position", [0, 1], [default, default])];
+        lid.Transform.SetParent(_player.Transform, keepWorld: false);
+        _player.Get<Model>()!.Clips[1].Tracks = [new("Lidd", "position", [0, 1], [default, default])];
         for (int i = 0; i < 2; i++)
         {
-            player.Play("Cicle");
-            player.Play("Cycle");
-            play.Step(3);
+            _player.Play("Cicle");
+            _player.Play("Cycle");
+            _play.Step(3);
         }
         Assert.Equal(
-            ["ClipPlayer \"Sign\" has no clip \"Cicle\" to play (is \"Cycle\" meant?); the call has no effect", "Clip \"Cycle\" moves \"Lidd\", which is not below \"Sign\" (is \"Lid\" meant?); the track is ignored"], play.LogLines);
+            ["ClipPlayer \"Sign\" has no clip \"Cicle\" to play (is \"Cycle\" meant?); the call has no effect", "Clip \"Cycle\" moves \"Lidd\", which is not below \"Sign\" (is \"Lid\" meant?); the track is ignored"], _play.LogLines);
     }
 
     [Fact]
@@ -64,23 +64,23 @@ public sealed class ClipPlayerTests : IDisposable
     [Fact]
     public void Disabled_player_is_paused_and_resumes_when_enabled()
     {
-        player.Play("In");
-        play.StepFor(0.5f);
-        player.Enabled = false;
-        play.StepFor(2);
-        player.Enabled = true;
-        play.StepFor(0.25f);
-        Assert.InRange(player.Transform.Position.X, 2.9f, 3.2f);
+        _player.Play("In");
+        _play.StepFor(0.5f);
+        _player.Enabled = false;
+        _play.StepFor(2);
+        _player.Enabled = true;
+        _play.StepFor(0.25f);
+        Assert.InRange(_player.Transform.Position.X, 2.9f, 3.2f);
     }
 
     [Fact]
     public void Clip_that_plays_automatically_can_start_in_the_middle()
     {
-        player.Object.SetActive(false);
-        player.Automatic = "Cycle";
-        player.AutomaticTime = 0.5f;
-        player.Object.SetActive(true);
-        play.StepFor(0.25f);
-        Assert.InRange(player.Transform.Position.Y, 2.9f, 3.2f);
+        _player.Object.SetActive(false);
+        _player.Automatic = "Cycle";
+        _player.AutomaticTime = 0.5f;
+        _player.Object.SetActive(true);
+        _play.StepFor(0.25f);
+        Assert.InRange(_player.Transform.Position.Y, 2.9f, 3.2f);
     }
 }

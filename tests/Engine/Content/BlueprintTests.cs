@@ -37,19 +37,19 @@ public sealed class BlueprintTests : IDisposable
     /// <summary>Has the same name as a component of the engine.</summary>
     private sealed class TrailRenderer : Component;
 
-    private readonly TestContent content = new();
+    private readonly TestContent _content = new();
 
-    public void Dispose() => content.Dispose();
+    public void Dispose() => _content.Dispose();
 
     [Fact]
     public void Scene_file_creates_nested_templates_with_changed_fields()
     {
         using var play = new Play();
-        content.Write("room/Props/Lamp.template.json", """
+        _content.Write("room/Props/Lamp.template.json", """
             {"name": "Lamp", "components": [{"type": "Lamp", "_power": 2, "Shade": "#Shade", "Lit": [{"target": "#:Lamp", "method": "Switch", "argument": 3}]}],
              "children": [{"name": "Shade", "position": [0, 2, 0]}]}
             """);
-        content.Write("room/Scenes/Street.scene.json", """
+        _content.Write("room/Scenes/Street.scene.json", """
             {"objects": [
                 {"name": "Street", "children": [
                     {"name": "First", "template": "Props/Lamp", "position": [1, 0, 0], "set": {":Lamp": {"Color": "FF0000"}, "Shade": {"active": false}}},
@@ -83,8 +83,8 @@ public sealed class BlueprintTests : IDisposable
     {
         using var play = new Play();
         foreach (var (room, name) in ((string, string)[])[("town", "Brass"), ("beach", "Shell")])
-            content.Write($"{room}/Props/Lamps/{name}.template.json", $$"""{"name": "{{name}}", "components": [{"type": "Lamp"}]}""");
-        content.Write("town/Scenes/Street.scene.json", """
+            _content.Write($"{room}/Props/Lamps/{name}.template.json", $$"""{"name": "{{name}}", "components": [{"type": "Lamp"}]}""");
+        _content.Write("town/Scenes/Street.scene.json", """
             {"objects": [{"name": "Street", "components": [{"type": "Street", "Lamps": ["#Posts/*"], "Kinds": ["Props/Lamps/*"], "Later": ["Props/Lamps/*", "Props/None/*"]}],
                 "children": [{"name": "Posts", "children": [{"name": "Bin"}, {"template": "Props/Lamps/*", "position": [0, 3, 0], "set": {":Lamp": {"_power": 4}}}]}]}]}
             """);
@@ -106,9 +106,9 @@ public sealed class BlueprintTests : IDisposable
     public void Wildcard_for_an_empty_folder_is_logged_if_the_name_is_misspelt(string folder, string? reported)
     {
         using var play = new Play().ExpectErrors();
-        content.Write("town/Props/Lamps/Brass.template.json", """{"name": "Brass"}""");
-        content.Write("town/Props/Tail.template.json", """{"name": "Tail"}""");
-        content.Write("town/Scenes/Street.scene.json", $$"""
+        _content.Write("town/Props/Lamps/Brass.template.json", """{"name": "Brass"}""");
+        _content.Write("town/Props/Tail.template.json", """{"name": "Tail"}""");
+        _content.Write("town/Scenes/Street.scene.json", $$"""
             {"objects": [{"name": "Street", "components": [{"type": "Street", "Kinds": ["{{folder}}/*"]}], "children": [{"template": "{{folder}}/*"}]}]}
             """);
         play.Load("Street");
@@ -120,7 +120,7 @@ public sealed class BlueprintTests : IDisposable
     public void Invalid_fields_are_logged_with_their_location_and_the_rest_is_loaded()
     {
         using var play = new Play().ExpectErrors();
-        content.Write("room/Scenes/Street.scene.json", """
+        _content.Write("room/Scenes/Street.scene.json", """
             {"objects": [{"name": "Odd", "wings": 2, "components": [
                 {"type": "Lamp", "_power": "much", "Colour": "FF0000", "Shade": "#Nobody", "Color": "00FF00"}, {"type": "Rocket"}]}]}
             """);
@@ -141,7 +141,7 @@ public sealed class BlueprintTests : IDisposable
     public void Invalid_object_path_is_logged_with_a_suggestion(string written, string meant)
     {
         using var play = new Play().ExpectErrors();
-        content.Write("room/Scenes/Harbour.scene.json", $$"""
+        _content.Write("room/Scenes/Harbour.scene.json", $$"""
             {"objects": [{"name": "Pier", "components": [{"type": "Lamp", "Shade": "#{{written}}"}], "children": [
                 {"name": "Ship", "children": [{"name": "Deck", "children": [{"name": "Bulb"}]}]}]}]}
             """);
@@ -153,7 +153,7 @@ public sealed class BlueprintTests : IDisposable
     public void Component_with_the_name_of_an_engine_type_needs_its_full_name()
     {
         using var play = new Play();
-        content.Write("room/Scenes/Street.scene.json", """{"objects": [{"name": "Snail", "components": [{"type": "TrailRenderer"}]}]}""");
+        _content.Write("room/Scenes/Street.scene.json", """{"objects": [{"name": "Snail", "components": [{"type": "TrailRenderer"}]}]}""");
         play.Load("Street");
         Assert.Equal(["room/Scenes/Street.scene.json: Snail: components: \"TrailRenderer\" means the engine's type; for the app's type write \"Engine.Tests.BlueprintTests.TrailRenderer\""], play.LogLines);
         Assert.NotNull(Objects.Find("Snail")!.Get<Engine.TrailRenderer>());
@@ -173,7 +173,7 @@ public sealed class BlueprintTests : IDisposable
     public void Ambiguous_component_name_is_logged_with_the_full_names_in_alphabetical_order()
     {
         using var play = new Play().ExpectErrors();
-        content.Write("room/Scenes/Street.scene.json", """{"objects": [{"name": "Gate", "components": [{"type": "Keeper"}]}]}""");
+        _content.Write("room/Scenes/Street.scene.json", """{"objects": [{"name": "Gate", "components": [{"type": "Keeper"}]}]}""");
         play.Load("Street");
         Assert.EndsWith("\"Keeper\" may be Engine.Tests.BlueprintTests.Castle.Keeper or Engine.Tests.BlueprintTests.Zoo.Keeper: write the full name", Assert.Single(play.LogErrors));
     }
@@ -182,8 +182,8 @@ public sealed class BlueprintTests : IDisposable
     public void Layout_rectangles_of_a_nested_template_can_be_overridden()
     {
         using var play = new Play().ExpectErrors();
-        content.Write("room/UI/Button.template.json", """{"name": "Button", "rect": {"SizeDelta": [10, 20]}, "children": [{"name": "Sign", "rect": {}}, {"name": "Nail"}]}""");
-        content.Write("room/UI/Panel.template.json", """
+        _content.Write("room/UI/Button.template.json", """{"name": "Button", "rect": {"SizeDelta": [10, 20]}, "children": [{"name": "Sign", "rect": {}}, {"name": "Nail"}]}""");
+        _content.Write("room/UI/Panel.template.json", """
             {"name": "Panel", "rect": {}, "children": [{"template": "UI/Button", "rect": {"SizeDelta": [30, 40]},
                 "set": {"Sign": {"rect": {"SizeDelta": [5, 6]}, "activ": false}, "Nail": {"rect": {}}, "Hook": {}}}]}
             """);
@@ -197,10 +197,10 @@ public sealed class BlueprintTests : IDisposable
     public void Record_fields_that_a_file_omits_keep_their_inherited_or_default_values()
     {
         using var play = new Play();
-        content.Write("room/Red.template.json", """
+        _content.Write("room/Red.template.json", """
             {"name": "Red", "components": [{"type": "Carriage", "Seat": {"Row": 3, "Name": "Window", "Ticket": {"Place": "Hill"}}, "Ticket": {"Price": 7}}]}
             """);
-        content.Write("room/Blue.template.json", """{"name": "Blue", "template": "Red", "set": {":Carriage": {"Seat": {"Row": 4, "Ticket": {"Price": 9}}}}}""");
+        _content.Write("room/Blue.template.json", """{"name": "Blue", "template": "Red", "set": {":Carriage": {"Seat": {"Row": 4, "Ticket": {"Price": 9}}}}}""");
         Assert.Equal("3 Window Hill 5, Harbour 7", Describe("Red"));
         Assert.Equal("4 Window Hill 9, Harbour 7", Describe("Blue"));
         Assert.Equal("3 Window Hill 5, Harbour 7", Describe("Red"));
@@ -216,7 +216,7 @@ public sealed class BlueprintTests : IDisposable
     public void Struct_fields_that_a_file_omits_keep_their_default_values()
     {
         using var play = new Play();
-        content.Write("room/Red.template.json", """{"name": "Red", "components": [{"type": "Carriage", "Lamps": {"Normal": "39324A"}}]}""");
+        _content.Write("room/Red.template.json", """{"name": "Red", "components": [{"type": "Carriage", "Lamps": {"Normal": "39324A"}}]}""");
         var lamps = Resources.Load<SceneObject>("Red")!.Get<Carriage>()!.Lamps;
         Assert.Equal(ColorBlock.Default, lamps with { Normal = Color.White });
     }
@@ -227,8 +227,8 @@ public sealed class BlueprintTests : IDisposable
     [InlineData("room/../../secret")]
     public void Paths_cannot_leave_the_content_folders(string path)
     {
-        File.WriteAllText(Path.Combine(content.Path, "secret.txt"), "no");
-        content.Write("room/Some.txt", "yes");
+        File.WriteAllText(Path.Combine(_content.Path, "secret.txt"), "no");
+        _content.Write("room/Some.txt", "yes");
         Assert.Equal("yes", Resources.Load<TextAsset>("Some")?.Text);
         Assert.Null(Resources.Load<TextAsset>(path));
     }

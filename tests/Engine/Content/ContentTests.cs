@@ -4,18 +4,18 @@ public sealed class ContentTests : IDisposable
 {
     private const string Moved = "0123456789abcdef0123456789abcdef";
 
-    private readonly TestContent content = new();
+    private readonly TestContent _content = new();
 
     public ContentTests()
     {
-        content.Write("a/Props/Hut.template.json", """{"name": "Hut", "position": [1, 0, 0]}""");
-        content.Write("b/Texts/Hello.txt", "hello");
-        content.Write("b/Scenes/Isle.scene.json", """{"objects": [{"name": "Palm"}]}""");
-        content.Write("a/Catalogue.json", $$"""{"{{Moved}}": "Props/Hut", "Greeting": "Texts/Hello", "All": ["Props/Hut"]}""");
-        content.Write("b/Catalogue.json", """{"All": ["Greeting"]}""");
+        _content.Write("a/Props/Hut.template.json", """{"name": "Hut", "position": [1, 0, 0]}""");
+        _content.Write("b/Texts/Hello.txt", "hello");
+        _content.Write("b/Scenes/Isle.scene.json", """{"objects": [{"name": "Palm"}]}""");
+        _content.Write("a/Catalogue.json", $$"""{"{{Moved}}": "Props/Hut", "Greeting": "Texts/Hello", "All": ["Props/Hut"]}""");
+        _content.Write("b/Catalogue.json", """{"All": ["Greeting"]}""");
     }
 
-    public void Dispose() => content.Dispose();
+    public void Dispose() => _content.Dispose();
 
     [Theory]
     [InlineData("Greeting")]
@@ -136,7 +136,7 @@ public sealed class ContentTests : IDisposable
     public void Conflicting_catalogue_entries_are_logged_with_both_files()
     {
         using var play = new Play().ExpectErrors();
-        content.Write("b/Catalogue.json", """{"Greeting": "Props/Hut", "Hats": ["Props/Hat"]}""");
+        _content.Write("b/Catalogue.json", """{"Greeting": "Props/Hut", "Hats": ["Props/Hat"]}""");
         Assert.Equal("hello", Content.Load<TextAsset>("Greeting").WaitForCompletion()!.Text);
         Assert.Contains(play.LogErrors, e => e.Contains("a/Catalogue.json") && e.Contains("b/Catalogue.json") && e.Contains("Greeting"));
         Assert.Contains(play.LogErrors, e => e.Contains("b/Catalogue.json") && e.Contains("Props/Hat"));
@@ -146,7 +146,7 @@ public sealed class ContentTests : IDisposable
     public void Shared_file_precedes_the_apps_own_file_with_the_same_path()
     {
         using var play = new Play();
-        string own = Path.Combine(content.Path, "a"), shared = Path.Combine(content.Path, "b");
+        string own = Path.Combine(_content.Path, "a"), shared = Path.Combine(_content.Path, "b");
         foreach (var folder in (string[])[own, shared]) File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "words", "Texts")).FullName, "Title.txt"), "");
         (Files.Root, Files.SharedFolders) = (own, [Path.Combine(shared, "words")]);
         Assert.Equal([shared, own], Files.At("Texts/Title").Select(static file => file.FullName[..^"/words/Texts/Title.txt".Length]));
@@ -160,7 +160,7 @@ public sealed class ContentTests : IDisposable
         Directory.CreateDirectory(App.PackagedFolder);
         var file = Path.Combine(App.PackagedFolder, "far_assets_all.bundle");
         Bundle.Write(file, Files.At("Texts/Hello"));
-        content.Write("c/Catalogue.json", """{"Far": {"bundle": "far_assets_all.bundle", "asset": "hello"}}""");
+        _content.Write("c/Catalogue.json", """{"Far": {"bundle": "far_assets_all.bundle", "asset": "hello"}}""");
 
         var first = Content.Load<TextAsset>("Far");
         var second = Content.Load<TextAsset>("Far");
@@ -186,9 +186,9 @@ public sealed class ContentTests : IDisposable
     {
         using var play = new Play();
         Directory.CreateDirectory(App.PackagedFolder);
-        content.Write("c/Texts/Long.txt", string.Concat(Enumerable.Range(0, 400_000).Select(static number => $"{number * 7919L % 1_000_003} ")));
+        _content.Write("c/Texts/Long.txt", string.Concat(Enumerable.Range(0, 400_000).Select(static number => $"{number * 7919L % 1_000_003} ")));
         Bundle.Write(Path.Combine(App.PackagedFolder, "far_assets_all.bundle"), Files.All);
-        content.Write("c/Catalogue.json", """{"Far": {"bundle": "far_assets_all.bundle", "asset": "hello"}}""");
+        _content.Write("c/Catalogue.json", """{"Far": {"bundle": "far_assets_all.bundle", "asset": "hello"}}""");
         (FrameLoop.WaitsForWork, WebHosts.Fallback) = (false, null);
         using var server = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
         server.Start();
@@ -204,7 +204,7 @@ public sealed class ContentTests : IDisposable
     public void Damaged_bundle_is_not_loaded()
     {
         using var play = new Play().ExpectErrors();
-        var file = Path.Combine(content.Path, "some.bundle");
+        var file = Path.Combine(_content.Path, "some.bundle");
         Bundle.Write(file, Files.At("Texts/Hello"));
         var whole = File.ReadAllBytes(file);
         File.WriteAllBytes(file, [.. new byte[5], .. whole]);
@@ -229,9 +229,9 @@ public sealed class ContentTests : IDisposable
     public void Bundle_provider_is_called_again_after_a_failure()
     {
         using var play = new Play();
-        var file = Path.Combine(content.Path, "some.bundle");
+        var file = Path.Combine(_content.Path, "some.bundle");
         Bundle.Write(file, Files.At("Texts/Hello"));
-        content.Write("c/Catalogue.json", """{"Far": {"bundle": "packs/far_assets_all.bundle", "asset": "Hello", "provider": "Courier"}}""");
+        _content.Write("c/Catalogue.json", """{"Far": {"bundle": "packs/far_assets_all.bundle", "asset": "Hello", "provider": "Courier"}}""");
         var provider = new RecordingProvider();
         Content.RegisterProvider("Courier", provider);
 

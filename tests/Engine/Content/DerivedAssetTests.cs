@@ -13,23 +13,23 @@ public sealed class DerivedAssetTests : IDisposable
         [Authored] public Controller? Dance = null;
     }
 
-    private readonly TestContent content = new();
-    private readonly Play play = new();
+    private readonly TestContent _content = new();
+    private readonly Play _play = new();
 
     public DerivedAssetTests()
     {
         Write("Textures/Stickers/Bee.png", new Texture(4, 2).EncodePng());
         Write("Textures/Stickers/Duck.png", new Texture(4, 2).EncodePng());
         Write("Models/Flag.glb", SmallModel.Make());
-        content.Write("a/Pages/Album.template.json", """
+        _content.Write("a/Pages/Album.template.json", """
             {"name": "Album", "components": [{"type": "Album", "Cover": "Textures/Stickers/Bee", "Pages": ["Textures/Stickers/*"], "Dance": "Models/Flag"}]}
             """);
     }
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
     public static TheoryData<Func<string, Type, object?>> LoadMethods => new()
@@ -74,8 +74,8 @@ public sealed class DerivedAssetTests : IDisposable
     public void Missing_sprite_is_logged_with_the_most_similar_path()
     {
         for (int i = 0; i < 2; i++) Assert.Null(Resources.Load<Sprite>("Textures/Stickers/Be"));
-        play.Step();
-        Assert.Equal(["there is no Sprite \"Textures/Stickers/Be\" (is \"Textures/Stickers/Bee\" meant?)"], play.LogLines);
+        _play.Step();
+        Assert.Equal(["there is no Sprite \"Textures/Stickers/Be\" (is \"Textures/Stickers/Bee\" meant?)"], _play.LogLines);
         Assert.Contains("(is \"Textures/Stickers/Duck\" meant?)", ErrorFor("Textures/Stickers/Dukc"));
 
         static string ErrorFor(string key)
@@ -88,7 +88,7 @@ public sealed class DerivedAssetTests : IDisposable
 
     private void Write(string path, byte[] file)
     {
-        content.Write("a/" + path, "");
-        File.WriteAllBytes(Path.Combine(content.Path, "a", path), file);
+        _content.Write("a/" + path, "");
+        File.WriteAllBytes(Path.Combine(_content.Path, "a", path), file);
     }
 }

@@ -192,16 +192,16 @@ public sealed class PackedContentTests
 
     private sealed class RandomContent
     {
-        private static readonly string[] folders = ["Red", "Blue", "Green", "Green/Deep"];
-        private readonly Random dice;
-        private readonly List<(string Path, string Kind)> created = [];
+        private static readonly string[] s_folders = ["Red", "Blue", "Green", "Green/Deep"];
+        private readonly Random _dice;
+        private readonly List<(string Path, string Kind)> _created = [];
 
         public int Seed { get; }
         public List<RandomFile> Files { get; } = [];
 
         public RandomContent(int seed, Func<int, byte[]> sound)
         {
-            (Seed, dice) = (seed, new Random(seed));
+            (Seed, _dice) = (seed, new Random(seed));
             for (int i = 0; i < 3; i++)
             {
                 int height = 4 + i;
@@ -209,7 +209,7 @@ public sealed class PackedContentTests
             }
             for (int i = 0; i < 2; i++) Add(".txt", static (mark, path) => Encoding.UTF8.GetBytes($"{mark}:{path}"));
             Add(".ogg", (mark, _) => sound(mark));
-            var picture = created[0].Path;                   // the model below uses this image as its texture, and has to be in the same folder
+            var picture = _created[0].Path;                  // the model below uses this image as its texture, and has to be in the same folder
             var model = SmallModel.Make(picture: Path.GetFileName(picture) + ".png");
             Add(".glb", (_, _) => model, picture[..(picture.LastIndexOf('/') + 1)] + "Flag");
             for (int i = 0; i < 2; i++) Text("felt", $$"""{"type": "Material", "texture": {{Any(".png")}}}""");
@@ -223,53 +223,53 @@ public sealed class PackedContentTests
         private string Object(string name)
         {
             var children = new List<string>();
-            for (int i = dice.Next(3); i > 0; i--)
+            for (int i = _dice.Next(3); i > 0; i--)
                 if (Any("template") is var template and not "null")
-                    children.Add(dice.Next(3) == 0 ? $$"""{"template": {{Folder("template")}}}""" : dice.Next(2) == 0 ? $$"""{"name": "Child{{i}}", "template": {{template}}}"""
+                    children.Add(_dice.Next(3) == 0 ? $$"""{"template": {{Folder("template")}}}""" : _dice.Next(2) == 0 ? $$"""{"name": "Child{{i}}", "template": {{template}}}"""
                         : $$"""{"name": "Child{{i}}", "template": {{template}}, "set": {":FairStall": {"Sign": {{Any(".png")}}, "Note": {{Any("note")}} } } }""");
-            if (dice.Next(3) == 0) children.Add($$"""{"name": "Flag", "template": {{Any(".glb")}}}""");
+            if (_dice.Next(3) == 0) children.Add($$"""{"name": "Flag", "template": {{Any(".glb")}}}""");
             var stall = Filled("FairStall", ("Sign", Any(".png")), ("Cloth", Any(".png")), ("Felt", Any("felt")), ("Bell", Any(".ogg")), ("Text", Any(".txt")), ("Note", Any("note")), ("Hat", Any("template")),
-                ("Turn", dice.Next(2) == 0 ? Any("clip") : Any(".glb", static path => path + ":Turn")), ("Far", Reference()), ("Place", Any("scene")),
+                ("Turn", _dice.Next(2) == 0 ? Any("clip") : Any(".glb", static path => path + ":Turn")), ("Far", Reference()), ("Place", Any("scene")),
                 ("Signs", Many(".png")), ("Notes", Many("note")), ("Hats", Many("template")), ("All", Many(".txt")));
             return $$"""{"name": "{{name}}", "components": [{{stall}}], "children": [{{string.Join(", ", children)}}]}""";
         }
 
         /// <summary>Returns the JSON text of a record that contains a random selection of these fields.</summary>
         private string Filled(string type, params (string Name, string Value)[] fields) =>
-            $$"""{"type": "{{type}}", "Of": "MARK:PATH"{{string.Concat(fields.Where(field => field.Value != "null" && dice.Next(3) == 0).Select(static field => $", \"{field.Name}\": {field.Value}"))}}}""";
+            $$"""{"type": "{{type}}", "Of": "MARK:PATH"{{string.Concat(fields.Where(field => field.Value != "null" && _dice.Next(3) == 0).Select(static field => $", \"{field.Name}\": {field.Value}"))}}}""";
 
-        private string Many(string kind) => (dice.Next(2) == 0 ? Folder(kind) : Any(kind)) is var some and not "null" ? $"[{some}]" : "null";
+        private string Many(string kind) => (_dice.Next(2) == 0 ? Folder(kind) : Any(kind)) is var some and not "null" ? $"[{some}]" : "null";
 
         private string Folder(string kind) => Any(kind, static path => path[..path.LastIndexOf('/')] + "/*");
 
         /// <summary>Returns a random reference, which is a path or a GUID.</summary>
         private string Reference()
         {
-            var path = Any(((string[])[".png", ".txt", "note", "template"])[dice.Next(4)]);
-            return path == "null" || dice.Next(2) == 0 ? path : $"\"{Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(path.Trim('"'))))}\"";
+            var path = Any(((string[])[".png", ".txt", "note", "template"])[_dice.Next(4)]);
+            return path == "null" || _dice.Next(2) == 0 ? path : $"\"{Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(path.Trim('"'))))}\"";
         }
 
         private string Any(string kind, Func<string, string>? change = null)
         {
-            var fitting = created.Where(file => file.Kind == kind).ToArray();
+            var fitting = _created.Where(file => file.Kind == kind).ToArray();
             if (fitting.Length == 0) return "null";
-            var path = fitting[dice.Next(fitting.Length)].Path;
-            if (dice.Next(60) == 0) path += "s";             // a misspelt path
+            var path = fitting[_dice.Next(fitting.Length)].Path;
+            if (_dice.Next(60) == 0) path += "s";            // a misspelt path
             return $"\"{(change is null ? path : change(path))}\"";
         }
 
         private string NewPath()
         {
             string path;
-            do path = $"{folders[dice.Next(folders.Length)]}/{(char)('A' + dice.Next(12))}{(char)('n' + dice.Next(3))}";
-            while (created.Exists(file => file.Path == path));
+            do path = $"{s_folders[_dice.Next(s_folders.Length)]}/{(char)('A' + _dice.Next(12))}{(char)('n' + _dice.Next(3))}";
+            while (_created.Exists(file => file.Path == path));
             return path;
         }
 
         private void Add(string kind, Func<int, string, byte[]> make, string? fixedPath = null, string? extension = null)
         {
             var path = fixedPath ?? NewPath();
-            created.Add((path, kind));
+            _created.Add((path, kind));
             Files.Add(new(path, extension ?? kind, mark => make(mark, path)));
         }
 

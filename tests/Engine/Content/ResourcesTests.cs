@@ -28,16 +28,16 @@ public sealed class ResourcesTests : IDisposable
         protected override void OnFieldsRestored() => Next = Next is null ? throw new InvalidOperationException("no next") : Next;
     }
 
-    private readonly TestContent content = new();
+    private readonly TestContent _content = new();
 
-    public void Dispose() => content.Dispose();
+    public void Dispose() => _content.Dispose();
 
     [Fact]
     public void Settings_that_refer_to_each_other_are_loaded_once()
     {
         using var play = new Play();
-        content.Write("a/Recipes/Dough.asset.json", """{"type": "Recipe", "Next": "Recipes/Icing"}""");
-        content.Write("a/Recipes/Icing.asset.json", """{"type": "Recipe", "Next": "Recipes/Dough"}""");
+        _content.Write("a/Recipes/Dough.asset.json", """{"type": "Recipe", "Next": "Recipes/Icing"}""");
+        _content.Write("a/Recipes/Icing.asset.json", """{"type": "Recipe", "Next": "Recipes/Dough"}""");
         var dough = Resources.Load<Recipe>("Recipes/Dough")!;
         Assert.Same(dough, dough.Next!.Next);
         Assert.Equal(("Icing", "Dough"), (dough.Story, dough.Next.Story));
@@ -51,8 +51,8 @@ public sealed class ResourcesTests : IDisposable
         using var play = new Play();
         int readCount = 0;
         Resources.Register(".cream", file => { Interlocked.Increment(ref readCount); return file; }, static (_, _) => new Recipe());
-        content.Write("a/Recipes/Filling.cream", "");
-        foreach (var name in (string[])["Roll", "Cake", "Pie"]) content.Write($"a/Recipes/{name}.asset.json", """{"type": "Recipe", "Next": "Recipes/Filling"}""");
+        _content.Write("a/Recipes/Filling.cream", "");
+        foreach (var name in (string[])["Roll", "Cake", "Pie"]) _content.Write($"a/Recipes/{name}.asset.json", """{"type": "Recipe", "Next": "Recipes/Filling"}""");
         var baked = Array.ConvertAll(["Roll", "Cake", "Pie"], static name => Resources.LoadAsync("Recipes/" + name, typeof(Recipe)));
         play.StepUntil(() => Array.TrueForAll(baked, static one => one.IsDone));
         Assert.Single(baked.Select(static one => ((Recipe)one.Asset!).Next).Distinct());
@@ -69,10 +69,10 @@ public sealed class ResourcesTests : IDisposable
         using var play = new Play();
         int readCount = 0;
         Resources.Register(".cream", file => { Interlocked.Increment(ref readCount); return file; }, static (_, _) => new Recipe());
-        content.Write("a/Recipes/Filling.cream", "");
-        content.Write("a/Props/Oven.template.json", """{"name": "Oven", "components": [{"type": "Oven", "Next": "#", "Further": "Recipes/Filling"}]}""");
-        content.Write("a/Props/Kitchen.template.json", """{"name": "Kitchen", "children": [{"template": "Props/Oven", "set": {":Oven": {"Further": "Recipes/Filling"}}}]}""");
-        content.Write("a/Recipes/Cake.asset.json", """{"type": "Recipe", "Cake": "Props/Kitchen", "Further": ["Recipes/Filling"]}""");
+        _content.Write("a/Recipes/Filling.cream", "");
+        _content.Write("a/Props/Oven.template.json", """{"name": "Oven", "components": [{"type": "Oven", "Next": "#", "Further": "Recipes/Filling"}]}""");
+        _content.Write("a/Props/Kitchen.template.json", """{"name": "Kitchen", "children": [{"template": "Props/Oven", "set": {":Oven": {"Further": "Recipes/Filling"}}}]}""");
+        _content.Write("a/Recipes/Cake.asset.json", """{"type": "Recipe", "Cake": "Props/Kitchen", "Further": ["Recipes/Filling"]}""");
         var cake = Resources.LoadAsync("Recipes/Cake", typeof(Recipe));
         play.StepUntil(() => cake.IsDone);
         Assert.Equal(0, readCount);
@@ -85,7 +85,7 @@ public sealed class ResourcesTests : IDisposable
     public void Template_that_contains_itself_is_an_error_but_does_not_crash()
     {
         using var play = new Play().ExpectErrors();
-        content.Write("a/Props/Box.template.json", """{"name": "Box", "children": [{"template": "Props/Box"}, {"name": "Lid"}]}""");
+        _content.Write("a/Props/Box.template.json", """{"name": "Box", "children": [{"template": "Props/Box"}, {"name": "Lid"}]}""");
         var box = Resources.Load<SceneObject>("Props/Box")!;
         Assert.NotNull(box.Transform.Find("Lid"));
         Assert.Contains(play.LogErrors, e => e.Contains("Box.template.json") && e.Contains("contains itself"));
@@ -104,7 +104,7 @@ public sealed class ResourcesTests : IDisposable
             Objects.New("Part", template.Transform).Add<WakeRecorder>();
             return template;
         });
-        content.Write("a/Props/Yard.template.json", """{"name": "Yard", "children": [{"template": "Props/Built"}]}""");
+        _content.Write("a/Props/Yard.template.json", """{"name": "Yard", "children": [{"template": "Props/Built"}]}""");
 
         var copy = Objects.Copy(Resources.Load<SceneObject>("Props/Built")!);
         var yard = Objects.Copy(Resources.Load<Transform>("Props/Yard")!);
@@ -125,7 +125,7 @@ public sealed class ResourcesTests : IDisposable
     public void Events_in_a_scene_file_call_methods_with_arguments_and_log_mistakes()
     {
         using var play = new Play().ExpectErrors();
-        content.Write("a/Scenes/Kitchen.scene.json", """
+        _content.Write("a/Scenes/Kitchen.scene.json", """
             {"objects": [{"name": "Oven", "layer": 3, "components": [{"type": "Oven", "Next": "#:Oven", "Bakes": "#Bun", "Done": [
                 {"target": "#Oven:Oven", "method": "Ring", "argument": "bell"},
                 {"target": "#Oven:Oven", "method": "Ring", "object": "#Bun"},
@@ -140,7 +140,7 @@ public sealed class ResourcesTests : IDisposable
              {"name": "Bun"},
              {"name": "Cold", "components": [{"type": "Oven"}]}, {"name": "Last"}]}
             """);
-        content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
+        _content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
         play.Load("Kitchen");
         var oven = Objects.Find("Oven")!.Get<Oven>()!;
         oven.Done.Invoke();
@@ -160,10 +160,10 @@ public sealed class ResourcesTests : IDisposable
     public void Json_file_without_asset_or_template_in_its_name_is_logged_when_loaded()
     {
         using var play = new Play();
-        content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
-        content.Write("a/Recipes/Pie.json", "{}");
-        content.Write("a/Recipes/Roll.json", """{"type": "Recipe"}""");
-        content.Write("a/Props/Bun.json", """{"name": "Bun"}""");
+        _content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
+        _content.Write("a/Recipes/Pie.json", "{}");
+        _content.Write("a/Recipes/Roll.json", """{"type": "Recipe"}""");
+        _content.Write("a/Props/Bun.json", """{"name": "Bun"}""");
         Assert.Single(Resources.LoadAll<Recipe>("Recipes"));
         Assert.Contains("Cannot copy Resources.Load<SceneObject>(\"Props/Bun\"): it is null", Assert.Throws<ArgumentNullException>(static () => Objects.Copy(Resources.Load<SceneObject>("Props/Bun")!)).Message);
         const string why = "needs \".template\", \".asset\" or \".scene\" before its \".json\"";
@@ -174,7 +174,7 @@ public sealed class ResourcesTests : IDisposable
     public void Misspelt_settings_path_is_logged_with_a_suggestion()
     {
         using var play = new Play();
-        content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
+        _content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
         Assert.Null(Resources.Load<Recipe>("Recipes/Pia"));
         Assert.Null(Resources.Load<Recipe>("Recipes/Pie.asset.json"));
         Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));              // not logged: no file has a similar name, and settings can be optional
@@ -186,9 +186,9 @@ public sealed class ResourcesTests : IDisposable
     public void Unused_assets_are_unloaded_but_settings_stay()
     {
         using var play = new Play();
-        content.Write("a/Recipes/Dough.asset.json", """{"type": "Recipe"}""");
-        content.Write("a/Texts/Long.txt", "long");
-        content.Write("a/Texts/Used.txt", "used");
+        _content.Write("a/Recipes/Dough.asset.json", """{"type": "Recipe"}""");
+        _content.Write("a/Texts/Long.txt", "long");
+        _content.Write("a/Texts/Used.txt", "used");
         var used = Resources.Load<TextAsset>("Texts/Used");
         var (text, recipe) = Load();
         var unloading = Resources.UnloadUnused();
@@ -210,9 +210,9 @@ public sealed class ResourcesTests : IDisposable
     public void Template_with_invalid_UTF8_is_left_out_and_blocks_no_other_file()
     {
         using var play = new Play().ExpectErrors();
-        content.Write("a/Scenes/Kitchen.scene.json", """{"objects": [{"name": "Shelf", "children": [{"template": "Jar"}, {"name": "Spoon"}]}]}""");
-        content.Write("a/Jar.template.json", "");
-        File.WriteAllBytes(Path.Combine(content.Path, "a", "Jar.template.json"), [.. "{\"name\": \"J"u8, 0xFF, .. "r\"}"u8]);
+        _content.Write("a/Scenes/Kitchen.scene.json", """{"objects": [{"name": "Shelf", "children": [{"template": "Jar"}, {"name": "Spoon"}]}]}""");
+        _content.Write("a/Jar.template.json", "");
+        File.WriteAllBytes(Path.Combine(_content.Path, "a", "Jar.template.json"), [.. "{\"name\": \"J"u8, 0xFF, .. "r\"}"u8]);
         var jar = Resources.LoadAsync("Jar", typeof(SceneObject));
         Scene.LoadAsync("Kitchen");
         play.Step(3);

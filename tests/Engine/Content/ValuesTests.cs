@@ -41,26 +41,26 @@ public sealed class ValuesTests : IDisposable
         [Authored] public AssetReference? Plate = null;
         [Authored] public TextAsset? Story = null;
         [Authored] public List<TextAsset> Stories = [];
-        [Authored] private string m_Secret = "";
+        [Authored] private string _secret = "";
         [Authored] public Guid Key { get; set; }
         [Authored] public DateTime Eaten;
         [Authored] public TimeSpan Baking;
-        public string Secret => m_Secret;
+        public string Secret => _secret;
     }
 
-    private readonly TestContent content = new();
+    private readonly TestContent _content = new();
 
     public ValuesTests()
     {
-        content.Write("a/Texts/Story.txt", "once");
-        content.Write("a/Layers.json", """{"Cakes": 8} // a table""");
+        _content.Write("a/Texts/Story.txt", "once");
+        _content.Write("a/Layers.json", """{"Cakes": 8} // a table""");
     }
 
-    public void Dispose() => content.Dispose();
+    public void Dispose() => _content.Dispose();
 
     private Cupcake Bake(string fields)
     {
-        content.Write("a/Cakes/Cake.template.json", $$"""{"name": "Cake", "components": [{"type": "Cupcake", {{fields}}}], "children": [{"name": "Top"}]}""");
+        _content.Write("a/Cakes/Cake.template.json", $$"""{"name": "Cake", "components": [{"type": "Cupcake", {{fields}}}], "children": [{"name": "Top"}]}""");
         return Resources.Load<Cupcake>("Cakes/Cake")!;
     }
 
@@ -73,7 +73,7 @@ public sealed class ValuesTests : IDisposable
             "Turn": [0, 90, 0], "Area": [1, 2, 3, 4], "Room": [0, 1, 0, 2, 2, 2], "Color": "FF000080", "Paint": "102030", "Mask": ["Default", "Cakes"],
             "Rise": [[0, 1], [1, 3, 0]], "Glaze": [["FF0000", 0], ["0000FF00", 1]], "Numbers": [1, 2, 3], "Places": {"here": [1, 2]},
             "Toppings": {"Sour": {"_name": "lemon", "Grams": [5, 6], "From": "#Top"}}, "Shape": {"type": "Ball", "Size": 2, "Bounces": true},
-            "Shapes": [{"type": "Cube"}, {"type": "Ball"}], "Plate": "Texts/Story", "Story": "Texts/Story", "m_Secret": "cherry", "Key": "0123456789abcdef0123456789abcdef",
+            "Shapes": [{"type": "Cube"}, {"type": "Ball"}], "Plate": "Texts/Story", "Story": "Texts/Story", "_secret": "cherry", "Key": "0123456789abcdef0123456789abcdef",
             "Eaten": "2031-12-24", "Baking": "00:20:00"
             """);
         var copy = Objects.Copy(template);
@@ -153,7 +153,7 @@ public sealed class ValuesTests : IDisposable
     public void Layer_that_is_defined_twice_is_logged_with_both_files()
     {
         using var play = new Play().ExpectErrors();
-        content.Write("b/Layers.json", """{"Pies": 8, "Tarts": 9, "Buns": 40}""");
+        _content.Write("b/Layers.json", """{"Pies": 8, "Tarts": 9, "Buns": 40}""");
         Assert.Equal((8, 9, -1, "Cakes"), (Layers.Find("Cakes"), Layers.Find("Tarts"), Layers.Find("Pies"), Layers.NameOf(8)));
         Assert.Equal(1 << 9, Layers.Mask("Tarts", "Pies"));
         Assert.Equal("there is no layer \"Pies\"", play.LogLines[^1]);

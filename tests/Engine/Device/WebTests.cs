@@ -11,7 +11,7 @@ namespace Engine.Tests;
 
 public sealed class WebTests
 {
-    private static readonly Uri page = new("http://toys.example/shelf/page.txt");
+    private static readonly Uri s_page = new("http://toys.example/shelf/page.txt");
 
     [Theory]
     [InlineData(200, WebResult.Success, ""), InlineData(303, WebResult.Success, ""), InlineData(304, WebResult.Success, "")]
@@ -21,7 +21,7 @@ public sealed class WebTests
     {
         using var play = new Play();
         WebHosts.Serve("toys.example", call => new HostResponse(status, Encoding.UTF8.GetBytes($"{call.Method} {call.Headers["X-Toy"]} {Encoding.UTF8.GetString(call.Body)}")));
-        using var request = WebRequest.Put(page, "drum"u8.ToArray(), "text/plain");
+        using var request = WebRequest.Put(s_page, "drum"u8.ToArray(), "text/plain");
         request.SetHeader("X-Toy", "yes");
         int callCount = 0;
         request.Completed += _ => callCount++;
@@ -41,7 +41,7 @@ public sealed class WebTests
     {
         using var play = new Play();
         WebHosts.Serve("toys.example", _ => null);
-        using var request = WebRequest.Head(page);
+        using var request = WebRequest.Head(s_page);
         request.Send();
         play.StepFor(seconds);
         Assert.Equal(isRunning, !request.IsDone);
@@ -83,7 +83,7 @@ public sealed class WebTests
         File.WriteAllText(Path.Combine(folder, "shelf", "page.txt"), "drum");
         File.WriteAllText(Path.Combine(folder, "..", "secret.txt"), "no");
         WebHosts.ServeFolder("toys.example", folder);
-        using var found = WebRequest.Get(page);
+        using var found = WebRequest.Get(s_page);
         using var secret = WebRequest.Get(new Uri("http://toys.example/shelf/%2e%2e%2f%2e%2e%2fsecret.txt"));
         found.Send();
         secret.Send();

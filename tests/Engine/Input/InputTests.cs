@@ -2,27 +2,27 @@ namespace Engine.Tests;
 
 public sealed class InputTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly InputDevices devices = Input.Devices;
+    private readonly Play _play = new();
+    private readonly InputDevices _devices = Input.Devices;
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Fact]
     public void Touch_keeps_its_ID_until_it_ends()
     {
-        devices.Touches[7] = new(10, 10);
-        play.Step();
+        _devices.Touches[7] = new(10, 10);
+        _play.Step();
         Assert.Equal((7, TouchPhase.Began), (Input.GetTouch(0).Id, Input.GetTouch(0).Phase));
-        devices.Touches[9] = new(500, 50);
-        devices.Touches[7] = new(30, 10);
-        play.Step();
+        _devices.Touches[9] = new(500, 50);
+        _devices.Touches[7] = new(30, 10);
+        _play.Step();
         Assert.Equal((7, TouchPhase.Moved, new Vector2(20, 0)), (Input.GetTouch(0).Id, Input.GetTouch(0).Phase, Input.GetTouch(0).Delta));
         Assert.Equal((9, TouchPhase.Began), (Input.GetTouch(1).Id, Input.GetTouch(1).Phase));
-        devices.Touches.Remove(7);
-        play.Step();
+        _devices.Touches.Remove(7);
+        _play.Step();
         Assert.Equal((7, TouchPhase.Ended), (Input.GetTouch(0).Id, Input.GetTouch(0).Phase));
         Assert.Equal(TouchPhase.Stationary, Input.GetTouch(1).Phase);
-        play.Step();
+        _play.Step();
         Assert.Equal(1, Input.TouchCount);
         Assert.Equal(9, Input.GetTouch(0).Id);
     }
@@ -30,27 +30,27 @@ public sealed class InputTests : IDisposable
     [Fact]
     public void Losing_the_window_focus_releases_touches_buttons_and_keys()
     {
-        devices.Touches[0] = new(10, 10);
-        devices.MouseButtons[0] = true;
-        devices.Keys.Add(Key.Left);
-        play.Step(2);
-        devices.ReleaseAll();
-        play.Step();
+        _devices.Touches[0] = new(10, 10);
+        _devices.MouseButtons[0] = true;
+        _devices.Keys.Add(Key.Left);
+        _play.Step(2);
+        _devices.ReleaseAll();
+        _play.Step();
         Assert.Equal(TouchPhase.Canceled, Input.GetTouch(0).Phase);
         Assert.True(Input.MouseReleased(0) && Input.KeyReleased(Key.Left));
-        play.Step();
+        _play.Step();
         Assert.False(Input.MouseHeld(0) || Input.MouseReleased(0) || Input.KeyHeld(Key.Left) || Input.TouchCount > 0);
     }
 
     [Fact]
     public void Touches_that_end_in_the_same_frame_keep_their_own_phase_and_last_position()
     {
-        (devices.Touches[0], devices.Touches[1]) = (new(10, 10), new(500, 10));
-        play.Step();
-        devices.CancelTouch(0);
-        devices.Touches[1] = new(560, 10);                   // the last movement of a quick drag
-        devices.EndTouch(1);
-        play.Step();
+        (_devices.Touches[0], _devices.Touches[1]) = (new(10, 10), new(500, 10));
+        _play.Step();
+        _devices.CancelTouch(0);
+        _devices.Touches[1] = new(560, 10);                  // the last movement of a quick drag
+        _devices.EndTouch(1);
+        _play.Step();
         Assert.Equal((TouchPhase.Canceled, TouchPhase.Ended), (Input.GetTouch(0).Phase, Input.GetTouch(1).Phase));
         Assert.Equal((new(560, 10), new(60, 0)), (Input.GetTouch(1).Position, Input.GetTouch(1).Delta));
     }
@@ -60,47 +60,47 @@ public sealed class InputTests : IDisposable
     {
         for (int i = 0; i < 400; i++)
         {
-            devices.Touches[1] = new(100 + i % 2 * 8, 100 + i / 10f);          // trembles, and slowly slides away
-            play.Step();
+            _devices.Touches[1] = new(100 + i % 2 * 8, 100 + i / 10f);         // trembles, and slowly slides away
+            _play.Step();
         }
         Assert.False(Input.IsTouched);
         for (int i = 0; i < 6; i++)
         {
-            devices.Touches[1] += new Vector2(10, 0);
-            play.Step();
+            _devices.Touches[1] += new Vector2(10, 0);
+            _play.Step();
         }
         Assert.True(Input.IsTouched);
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.True(Input.IsTouched);
     }
 
     [Theory, InlineData(0, 1), InlineData(1, 2), InlineData(2, 0)]
     public void Any_mouse_button_clicks_and_a_second_one_does_not_interrupt_it(int button, int other)
     {
-        devices.MouseButtons[button] = true;
-        play.Step();
+        _devices.MouseButtons[button] = true;
+        _play.Step();
         Assert.True(Input.MousePressed(0));
-        devices.MouseButtons[other] = true;
-        play.Step();
+        _devices.MouseButtons[other] = true;
+        _play.Step();
         Assert.True(Input.MouseHeld(0) && !Input.MousePressed(0));
-        devices.MouseButtons[other] = false;
-        play.Step();
+        _devices.MouseButtons[other] = false;
+        _play.Step();
         Assert.True(Input.MouseHeld(0));
-        devices.MouseButtons[button] = false;
-        play.Step();
+        _devices.MouseButtons[button] = false;
+        _play.Step();
         Assert.True(Input.MouseReleased(0));
     }
 
     [Theory, InlineData(3, 0, false), InlineData(60, 0, true), InlineData(0, 2, true)]
     public void Moving_the_mouse_counts_as_use_but_trembling_does_not(float trembling, float speed, bool isUse)
     {
-        devices.MousePosition = new(500, 300);
-        play.StepFor(1);
+        _devices.MousePosition = new(500, 300);
+        _play.StepFor(1);
         double before = Input.LastUseTime;
         for (int i = 0; i < 60; i++)
         {
-            devices.MousePosition = new(500 + i % 2 * trembling + i * speed, 300);
-            play.Step();
+            _devices.MousePosition = new(500 + i % 2 * trembling + i * speed, 300);
+            _play.Step();
         }
         Assert.Equal(isUse, Input.LastUseTime > before);
     }
@@ -108,32 +108,32 @@ public sealed class InputTests : IDisposable
     [Fact]
     public void Pressed_and_released_keys_are_reported_for_one_frame()
     {
-        devices.Keys.Add(Key.Escape);
-        play.Step();
+        _devices.Keys.Add(Key.Escape);
+        _play.Step();
         Assert.True(Input.KeyPressed(Key.Escape) && Input.KeyHeld(Key.Escape));
-        play.Step();
+        _play.Step();
         Assert.True(!Input.KeyPressed(Key.Escape) && Input.KeyHeld(Key.Escape));
-        devices.Keys.Clear();
-        play.Step();
+        _devices.Keys.Clear();
+        _play.Step();
         Assert.True(Input.KeyReleased(Key.Escape));
-        devices.Type("ä");
-        devices.Scroll(new(0, 1));
-        devices.Scroll(new(0, 1));
-        play.Step();
+        _devices.Type("ä");
+        _devices.Scroll(new(0, 1));
+        _devices.Scroll(new(0, 1));
+        _play.Step();
         Assert.Equal(("ä", 2), (Input.TypedText, Input.Scroll.Y));
-        play.Step();
+        _play.Step();
         Assert.Equal(("", 0), (Input.TypedText, Input.Scroll.Y));
     }
 
     [Theory, InlineData(0.1f, 5, 2), InlineData(0.6f, 5, 1), InlineData(0.1f, 200, 1)]
     public void Quick_taps_at_the_same_position_are_counted(float pause, float apart, int count)
     {
-        devices.Touches[0] = new(100, 100);
-        play.Step();
-        devices.Touches.Clear();
-        play.StepFor(pause);
-        devices.Touches[0] = new(100 + apart, 100);
-        play.Step();
+        _devices.Touches[0] = new(100, 100);
+        _play.Step();
+        _devices.Touches.Clear();
+        _play.StepFor(pause);
+        _devices.Touches[0] = new(100 + apart, 100);
+        _play.Step();
         Assert.Equal(count, Input.GetTouch(0).TapCount);
     }
 }

@@ -2,24 +2,24 @@ namespace Engine.Tests;
 
 public sealed class TapDebounceTests : IDisposable
 {
-    private static readonly Vector2 here = new(150, 150), aside = new(170, 160), neighbour = new(205, 150);
+    private static readonly Vector2 s_here = new(150, 150), s_aside = new(170, 160), s_neighbour = new(205, 150);
 
-    private readonly TestCanvas stage = new();
-    private readonly List<string> clicked = [];
+    private readonly TestCanvas _stage = new();
+    private readonly List<string> _clicked = [];
 
-    public void Dispose() => stage.Dispose();
+    public void Dispose() => _stage.Dispose();
 
     private Button New(string name, float x = 100, float width = 100, Transform? parent = null)
     {
-        var button = stage.New<Button>(name, x, 100, width, 100, parent);
-        button.Click.Add(() => clicked.Add(button.Name));
+        var button = _stage.New<Button>(name, x, 100, width, 100, parent);
+        button.Click.Add(() => _clicked.Add(button.Name));
         return button;
     }
 
     private void Tap(Vector2 position, float after = 0)
     {
-        stage.Play.StepFor(after);
-        stage.Hand.Tap(position);
+        _stage.Play.StepFor(after);
+        _stage.Hand.Tap(position);
     }
 
     [Theory]
@@ -32,9 +32,9 @@ public sealed class TapDebounceTests : IDisposable
         New("Yes");
         var first = New("Yes");                              // created later, so it covers the other button until it is clicked
         first.Click.Add(() => first.Object.SetActive(false));
-        Tap(here);
-        for (int i = 0; i < times; i++) Tap(aside, seconds);
-        Assert.Equal(expected, string.Join(" ", clicked));
+        Tap(s_here);
+        for (int i = 0; i < times; i++) Tap(s_aside, seconds);
+        Assert.Equal(expected, string.Join(" ", _clicked));
     }
 
     [Fact]
@@ -43,10 +43,10 @@ public sealed class TapDebounceTests : IDisposable
         New("Below");
         var above = New("Above");
         above.Click.Add(() => above.Object.SetActive(false));
-        Tap(here);
+        Tap(s_here);
         Tap(new(600, 500), 0.1f);
-        Tap(here, 0.1f);
-        Assert.Equal("Above", string.Join(" ", clicked));
+        Tap(s_here, 0.1f);
+        Assert.Equal("Above", string.Join(" ", _clicked));
     }
 
     /// <param name="seconds">From the opening of the view until the finger lands.</param>
@@ -63,12 +63,12 @@ public sealed class TapDebounceTests : IDisposable
             screen.Object.Add<CanvasRaycaster>();
             New("New", 200, parent: screen.Transform);
         });
-        Tap(here, after: 1);
-        stage.Play.StepFor(seconds);
-        stage.Hand.Press(neighbour);
-        stage.Play.StepFor(heldTime);
-        stage.Hand.Lift();
-        Assert.Equal(expected, string.Join(" ", clicked));
+        Tap(s_here, after: 1);
+        _stage.Play.StepFor(seconds);
+        _stage.Hand.Press(s_neighbour);
+        _stage.Play.StepFor(heldTime);
+        _stage.Hand.Lift();
+        Assert.Equal(expected, string.Join(" ", _clicked));
     }
 
     /// <summary>A list activates entries while it scrolls.</summary>
@@ -76,12 +76,12 @@ public sealed class TapDebounceTests : IDisposable
     public void New_entry_of_a_list_can_be_tapped_at_once()
     {
         TapSeries.ReactionTime = 0.3f;
-        var list = stage.New<ScrollRect>("List", 100, 100, 100, 200);
-        list.Content = (LayoutRect)stage.New<Image>("Rows", 0, 0, 100, 200, list.Transform).Transform;
-        stage.Play.StepFor(1);
+        var list = _stage.New<ScrollRect>("List", 100, 100, 100, 200);
+        list.Content = (LayoutRect)_stage.New<Image>("Rows", 0, 0, 100, 200, list.Transform).Transform;
+        _stage.Play.StepFor(1);
         New("Row", 0, parent: list.Content);
         Tap(new(150, 250));
-        Assert.Equal(["Row"], clicked);
+        Assert.Equal(["Row"], _clicked);
     }
 
     [Fact]
@@ -89,15 +89,15 @@ public sealed class TapDebounceTests : IDisposable
     {
         New("1");
         New("2", 200);
-        foreach (var position in (Vector2[])[here, here, neighbour, here]) Tap(position);
-        Assert.Equal("1 1 2 1", string.Join(" ", clicked));
+        foreach (var position in (Vector2[])[s_here, s_here, s_neighbour, s_here]) Tap(position);
+        Assert.Equal("1 1 2 1", string.Join(" ", _clicked));
     }
 
     /// <summary>Two hands tap alternately, each on its own toggle.</summary>
     [Theory, InlineData(0.1f, 2, true), InlineData(0.36f, 3, true), InlineData(0.45f, 3, true), InlineData(0.6f, 1, false)]
     public void Repeated_taps_on_a_toggle_switch_it_once(float seconds, int repetitions, bool isOn)
     {
-        var (left, right) = (stage.New<Toggle>("Left", 100, 100, 50, 50), stage.New<Toggle>("Right", 160, 100, 50, 50));
+        var (left, right) = (_stage.New<Toggle>("Left", 100, 100, 50, 50), _stage.New<Toggle>("Right", 160, 100, 50, 50));
         foreach (var toggle in (Toggle[])[left, right]) toggle.Object.Add<Image>();
         left.Value = right.Value = false;
         for (int i = 0; i <= repetitions; i++)
@@ -111,18 +111,18 @@ public sealed class TapDebounceTests : IDisposable
     [Fact]
     public void Repeated_drags_scroll_a_list_each_time()
     {
-        var list = stage.New<ScrollRect>("List", 100, 100, 100, 200);
-        var rows = (LayoutRect)stage.New<Image>("Rows", 0, 0, 100, 2000, list.Transform).Transform;
+        var list = _stage.New<ScrollRect>("List", 100, 100, 100, 200);
+        var rows = (LayoutRect)_stage.New<Image>("Rows", 0, 0, 100, 2000, list.Transform).Transform;
         (list.Content, list.Horizontal, list.Movement) = (rows, false, ScrollMovement.Unrestricted);
-        for (int i = 0; i < 40; i++) stage.New<Button>($"Row {i}", 0, i * 50, 100, 50, rows);
-        stage.Play.Step();
+        for (int i = 0; i < 40; i++) _stage.New<Button>($"Row {i}", 0, i * 50, 100, 50, rows);
+        _stage.Play.Step();
         for (int i = 0; i < 3; i++)
         {
             float previous = rows.Position.Y;
-            stage.Hand.Drag(here, here + new Vector2(0, 100));
-            stage.Hand.Lift();
+            _stage.Hand.Drag(s_here, s_here + new Vector2(0, 100));
+            _stage.Hand.Lift();
             Assert.InRange(rows.Position.Y - previous, 50, 150);
-            stage.Play.StepFor(0.15f);                      // a finger that landed sooner would continue the last drag
+            _stage.Play.StepFor(0.15f);                     // a finger that landed sooner would continue the last drag
         }
     }
 
@@ -135,16 +135,16 @@ public sealed class TapDebounceTests : IDisposable
         Press(true);
         Press(false);
         Press(true);
-        stage.Play.StepFor(1);
+        _stage.Play.StepFor(1);
         Press(false);
-        stage.Play.StepFor(0.3f);                           // a finger that has been still for a while may only have left the screen for a moment
-        Assert.Equal(["Above", "Below"], clicked);
+        _stage.Play.StepFor(0.3f);                          // a finger that has been still for a while may only have left the screen for a moment
+        Assert.Equal(["Above", "Below"], _clicked);
 
         void Press(bool isHeld)
         {
-            if (isMouse) stage.Hand.Mouse(here, isHeld);
-            else if (isHeld) stage.Hand.Press(here);
-            else stage.Hand.Lift();
+            if (isMouse) _stage.Hand.Mouse(s_here, isHeld);
+            else if (isHeld) _stage.Hand.Press(s_here);
+            else _stage.Hand.Lift();
         }
     }
 
@@ -152,12 +152,12 @@ public sealed class TapDebounceTests : IDisposable
     [Fact]
     public void Button_that_has_appeared_under_a_held_finger_reacts_to_the_next_tap()
     {
-        stage.Hand.Press(here);
+        _stage.Hand.Press(s_here);
         New("Late");
-        stage.Play.StepFor(1);
-        stage.Hand.Lift();
-        Tap(here, after: 0.3f);
-        Assert.Equal(["Late"], clicked);
+        _stage.Play.StepFor(1);
+        _stage.Hand.Lift();
+        Tap(s_here, after: 0.3f);
+        Assert.Equal(["Late"], _clicked);
     }
 
     [Fact]

@@ -41,74 +41,74 @@ public sealed class EventTests
         public void OnDrop(PointerEvent e) => Events.Add("drop");
     }
 
-    private static readonly Vector2 onButton = new(150, 150), beside = new(500, 500);
+    private static readonly Vector2 s_onButton = new(150, 150), s_beside = new(500, 500);
 
     public static TheoryData<string, Action<TestCanvas, Button>, string> PressAndReleaseCases => new()
     {
-        { "tap", (s, _) => s.Hand.Tap(onButton), "enter, down, up, click, exit" },
+        { "tap", (s, _) => s.Hand.Tap(s_onButton), "enter, down, up, click, exit" },
         { "moved just under the threshold", (s, _) => Drag(s, 9), "enter, down, up, click, exit" },
         { "moved by exactly the threshold", (s, _) => Drag(s, 10), "enter, down, up, click, exit" },
         { "released outside", (s, _) =>
             {
-                s.Hand.Press(onButton);
-                s.Hand.Move(beside);
+                s.Hand.Press(s_onButton);
+                s.Hand.Move(s_beside);
                 s.Hand.Lift();
             }, "enter, down, exit, up" },
         { "moved out and back in", (s, _) =>
             {
-                s.Hand.Press(onButton);
-                s.Hand.Move(beside);
-                s.Hand.Move(onButton);
+                s.Hand.Press(s_onButton);
+                s.Hand.Move(s_beside);
+                s.Hand.Move(s_onButton);
                 s.Hand.Lift();
             }, "enter, down, exit, enter, up, click, exit" },
         { "pressed elsewhere", (s, _) =>
             {
-                s.Hand.Press(beside);
-                s.Hand.Move(onButton);
+                s.Hand.Press(s_beside);
+                s.Hand.Move(s_onButton);
                 s.Hand.Lift();
             }, "enter, exit" },
         { "button moves away under the finger", (s, button) =>
             {
-                s.Hand.Press(onButton);
+                s.Hand.Press(s_onButton);
                 button.Transform.LocalPosition += new Vector3(200, 0, 0);
-                s.Hand.Move(onButton + new Vector2(1, 0));
+                s.Hand.Move(s_onButton + new Vector2(1, 0));
                 s.Hand.Lift();
             }, "enter, down, up, click, exit" },
         { "made non-interactable while pressed", (s, button) =>
             {
-                s.Hand.Press(onButton);
+                s.Hand.Press(s_onButton);
                 button.Interactable = false;
                 s.Hand.Lift();
             }, "enter, down, up, click, exit, no call" },
         { "event system disabled while pressed", (s, _) =>
             {
-                s.Hand.Press(onButton);
+                s.Hand.Press(s_onButton);
                 s.System.Enabled = false;
                 s.Hand.Lift();
             }, "enter, down, exit, up" },
         { "object deactivated while pressed", (s, button) =>
             {
-                s.Hand.Press(onButton);
+                s.Hand.Press(s_onButton);
                 button.Object.SetActive(false);
                 s.Hand.Lift();
             }, "enter, down" },
         { "destroyed while pressed", (s, button) =>
             {
-                s.Hand.Press(onButton);
+                s.Hand.Press(s_onButton);
                 Objects.DestroyNow(button.Object);
                 s.Hand.Lift();
             }, "enter, down" },
         { "touch cancelled", (s, _) =>
             {
-                s.Hand.Press(onButton);
+                s.Hand.Press(s_onButton);
                 s.Hand.CancelTouch();
             }, "enter, down, exit, up" }
     };
 
     private static void Drag(TestCanvas s, float pixels)
     {
-        s.Hand.Press(onButton);
-        s.Hand.Move(onButton + new Vector2(pixels, 0));
+        s.Hand.Press(s_onButton);
+        s.Hand.Move(s_onButton + new Vector2(pixels, 0));
         s.Hand.Lift();
     }
 
@@ -153,16 +153,16 @@ public sealed class EventTests
         {
             if (what == "up") ui.System.Select(null);               // deselects the button, as if its view had closed itself
         };
-        ui.Hand.Tap(onButton);
+        ui.Hand.Tap(s_onButton);
         Assert.Equal(["1 enter", "1 select", "1 down", "1 up", "1 deselect", "1 click", "1 exit"], events);
 
         first.OnRecorded = null;
-        ui.Hand.Tap(onButton);
+        ui.Hand.Tap(s_onButton);
         events.Clear();
-        ui.Hand.Press(onButton + new Vector2(200, 0));
+        ui.Hand.Press(s_onButton + new Vector2(200, 0));
         Assert.Equal(["2 enter", "1 deselect", "2 select", "2 down"], events);
         ui.Hand.Lift();
-        ui.Hand.Tap(beside);
+        ui.Hand.Tap(s_beside);
         Assert.Null(ui.System.Selected);
     }
 
@@ -173,7 +173,7 @@ public sealed class EventTests
         var item = ui.New<DragRecorder>("Thing", 100, 100, 100, 100);
         var basket = ui.New<DragRecorder>("Basket", 450, 450, 100, 100);
         basket.Events = item.Events;
-        ui.Hand.Drag(onButton, beside, frames: 2);
+        ui.Hand.Drag(s_onButton, s_beside, frames: 2);
         ui.Hand.Lift();
         Assert.Equal(["potential drag", "begin drag", "drag", "drag", "drop", "end drag"], item.Events);
 
@@ -190,8 +190,8 @@ public sealed class EventTests
         var panel = ui.New<EventRecorder>("Panel", 50, 50, 400, 400);
         var button = ui.New<EventRecorder>("Button", 50, 50, 100, 100, panel.Transform);
         ui.Hand.Mouse(new(400, 400));
-        ui.Hand.Mouse(onButton);
-        ui.Hand.Mouse(beside);
+        ui.Hand.Mouse(s_onButton);
+        ui.Hand.Mouse(s_beside);
         Assert.Equal(["enter", "exit"], panel.Events);
         Assert.Equal(["enter", "exit"], button.Events);
     }
@@ -218,7 +218,7 @@ public sealed class EventTests
         next.Enabled = false;
         ui.New<EventRecorder>("Held", 100, 100, 200, 100).OnRecorded = what => next.Enabled &= what != "up";
         ui.Play.Step();
-        ui.Hand.Press(onButton);
+        ui.Hand.Press(s_onButton);
         next.Enabled = true;
         Assert.Same(ui.System, EventSystem.Current);
     }
@@ -268,7 +268,7 @@ public sealed class EventTests
         {
             foreach (var recorder in all) recorder.Events.Clear();
             ui.Play.StepFor(1);                             // otherwise this would be a repeated tap
-            ui.Hand.Tap(onButton);
+            ui.Hand.Tap(s_onButton);
             return all.SingleOrDefault(recorder => recorder.Events.Contains("click"));
         }
     }

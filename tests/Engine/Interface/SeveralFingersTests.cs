@@ -3,79 +3,79 @@ namespace Engine.Tests;
 /// <summary>Small children rest one hand on the screen while they play with the other one.</summary>
 public sealed class SeveralFingersTests : IDisposable
 {
-    private static readonly Vector2 onFirst = new(150, 150), onSecond = new(350, 150), beside = new(700, 500);
+    private static readonly Vector2 s_onFirst = new(150, 150), s_onSecond = new(350, 150), s_beside = new(700, 500);
 
-    private readonly TestCanvas ui = new();
-    private readonly List<string> clicked = [];
+    private readonly TestCanvas _ui = new();
+    private readonly List<string> _clicked = [];
 
     public SeveralFingersTests()
     {
-        foreach (var (name, x) in ((string, float)[])[("First", 100), ("Second", 300)]) ui.New<Button>(name, x, 100, 100, 100).Click.Add(() => clicked.Add(name));
+        foreach (var (name, x) in ((string, float)[])[("First", 100), ("Second", 300)]) _ui.New<Button>(name, x, 100, 100, 100).Click.Add(() => _clicked.Add(name));
     }
 
-    public void Dispose() => ui.Dispose();
+    public void Dispose() => _ui.Dispose();
 
     private void Press(int finger, Vector2 position, float seconds = 0.05f)
     {
         Input.Devices.Touches[finger] = position;
-        ui.Play.StepFor(seconds);
+        _ui.Play.StepFor(seconds);
     }
 
     private void Lift(int finger)
     {
         Input.Devices.EndTouch(finger);
-        ui.Play.Step(2);                                    // a tap beside a resting finger is reported when it is over, and takes another frame
+        _ui.Play.Step(2);                                   // a tap beside a resting finger is reported when it is over, and takes another frame
     }
 
     public static TheoryData<string, Vector2, float> RestingPlaces => new()
     {
-        { "background", beside, 2 },
-        { "another button", onSecond, 2 },
-        { "the same button", onFirst + new Vector2(20, 0), 2 },
-        { "the same button, only just before", onFirst + new Vector2(20, 0), 0.05f }
+        { "background", s_beside, 2 },
+        { "another button", s_onSecond, 2 },
+        { "the same button", s_onFirst + new Vector2(20, 0), 2 },
+        { "the same button, only just before", s_onFirst + new Vector2(20, 0), 0.05f }
     };
 
     [Theory, MemberData(nameof(RestingPlaces))]
     public void Finger_that_rests_on_the_screen_neither_prevents_a_tap_nor_adds_another(string place, Vector2 position, float seconds)
     {
         Press(1, position, seconds);
-        Press(2, onFirst);
+        Press(2, s_onFirst);
         Lift(2);
-        Assert.True(clicked is ["First"], $"{place}: {string.Join(" ", clicked)}");
-        ui.Play.StepFor(1);
+        Assert.True(_clicked is ["First"], $"{place}: {string.Join(" ", _clicked)}");
+        _ui.Play.StepFor(1);
         Lift(1);
-        ui.Play.StepFor(0.3f);
-        Assert.Single(clicked);
+        _ui.Play.StepFor(0.3f);
+        Assert.Single(_clicked);
     }
 
     [Theory, MemberData(nameof(HandTrackerTests.Hands), MemberType = typeof(HandTrackerTests))]
     public void Hand_that_rests_on_a_button_and_shifts_does_not_press_it(int fingers, bool rolls, float interval)
     {
-        var hand = new RestingHand(ui.Play, onFirst, fingers, rolls, interval).PutDown();
+        var hand = new RestingHand(_ui.Play, s_onFirst, fingers, rolls, interval).PutDown();
         hand.StepFor(6);
         hand.Lift();
-        ui.Play.StepFor(1);
-        Assert.Empty(clicked);
+        _ui.Play.StepFor(1);
+        Assert.Empty(_clicked);
     }
 
     [Fact]
     public void Whole_hand_presses_the_button_that_only_its_second_finger_hits()
     {
-        Press(1, onFirst - new Vector2(80, 0));
-        Press(2, onFirst);
+        Press(1, s_onFirst - new Vector2(80, 0));
+        Press(2, s_onFirst);
         Lift(1);
         Lift(2);
-        Assert.Single(clicked);
+        Assert.Single(_clicked);
     }
 
     [Fact]
     public void Button_at_the_edge_can_be_pressed_while_a_finger_is_held_still()
     {
-        ui.New<Button>("Edge", 0, 300, 30, 100).Click.Add(() => clicked.Add("Edge"));
-        Press(1, beside, 2);
+        _ui.New<Button>("Edge", 0, 300, 30, 100).Click.Add(() => _clicked.Add("Edge"));
+        Press(1, s_beside, 2);
         Press(2, new(15, 350));
         Lift(2);
-        Assert.Equal(["Edge"], clicked);
+        Assert.Equal(["Edge"], _clicked);
     }
 
     [Fact]
@@ -83,21 +83,21 @@ public sealed class SeveralFingersTests : IDisposable
     {
         for (int i = 0; i < 6; i++)
         {
-            Press(1, onFirst, i == 0 ? 0.8f : 0.1f);
+            Press(1, s_onFirst, i == 0 ? 0.8f : 0.1f);
             Lift(1);
-            ui.Play.StepFor(0.1f);
+            _ui.Play.StepFor(0.1f);
         }
-        Assert.InRange(clicked.Count, 5, 6);                 // the second tap follows so soon that it may only continue the slow one
+        Assert.InRange(_clicked.Count, 5, 6);                // the second tap follows so soon that it may only continue the slow one
     }
 
     [Fact]
     public void Two_buttons_can_be_tapped_at_the_same_time()
     {
-        Input.Devices.Touches[1] = onFirst;
-        Press(2, onSecond);
+        Input.Devices.Touches[1] = s_onFirst;
+        Press(2, s_onSecond);
         Input.Devices.EndTouch(1);
         Lift(2);
-        Assert.Equal(["First", "Second"], clicked);
+        Assert.Equal(["First", "Second"], _clicked);
         Assert.All(Selectable.All, static button => Assert.False(button.IsPointerInside));
     }
 
@@ -105,40 +105,40 @@ public sealed class SeveralFingersTests : IDisposable
     [Theory, InlineData(0.4f), InlineData(0.8f)]
     public void Slow_tap_counts_although_another_child_plays(float secondsBetween)
     {
-        Press(1, onFirst, secondsBetween);
+        Press(1, s_onFirst, secondsBetween);
         if (secondsBetween > 0.7f) Lift(1);
-        Press(2, onSecond);
+        Press(2, s_onSecond);
         Lift(2);
-        ui.Play.StepFor(0.3f);
+        _ui.Play.StepFor(0.3f);
         Lift(1);
-        ui.Play.StepFor(0.3f);
-        Assert.Equal(["First", "Second"], clicked.Order());
+        _ui.Play.StepFor(0.3f);
+        Assert.Equal(["First", "Second"], _clicked.Order());
     }
 
     [Fact]
     public void Mouse_works_while_a_finger_rests_on_the_screen()
     {
-        Press(1, beside);
-        ui.Hand.Mouse(onFirst, held: true);
-        ui.Hand.Mouse(onFirst);
-        Assert.Equal(["First"], clicked);
+        Press(1, s_beside);
+        _ui.Hand.Mouse(s_onFirst, held: true);
+        _ui.Hand.Mouse(s_onFirst);
+        Assert.Equal(["First"], _clicked);
     }
 
     [Fact]
     public void Mouse_button_that_is_held_when_the_window_loses_the_focus_clicks_nothing()
     {
-        ui.Hand.Mouse(onFirst, held: true);
-        ui.Hand.CancelTouch();
-        Assert.Empty(clicked);
+        _ui.Hand.Mouse(s_onFirst, held: true);
+        _ui.Hand.CancelTouch();
+        Assert.Empty(_clicked);
     }
 
     /// <summary>Creates a list that consists of a single row.</summary>
     private ScrollRect NewList()
     {
-        ui.System.DragThreshold = 40;                        // small children don't hold a finger still
-        var list = ui.New<ScrollRect>("List", 500, 0, 300, 700);
-        (list.Content, list.Horizontal, list.Movement) = (ui.New<Image>("Rows", 0, 0, 300, 9000, list.Transform).Rect, false, ScrollMovement.Unrestricted);
-        ui.New<Button>("Row", 0, 0, 300, 9000, list.Content).Click.Add(() => clicked.Add("Row"));
+        _ui.System.DragThreshold = 40;                       // small children don't hold a finger still
+        var list = _ui.New<ScrollRect>("List", 500, 0, 300, 700);
+        (list.Content, list.Horizontal, list.Movement) = (_ui.New<Image>("Rows", 0, 0, 300, 9000, list.Transform).Rect, false, ScrollMovement.Unrestricted);
+        _ui.New<Button>("Row", 0, 0, 300, 9000, list.Content).Click.Add(() => _clicked.Add("Row"));
         return list;
     }
 
@@ -150,8 +150,8 @@ public sealed class SeveralFingersTests : IDisposable
         Press(1, new(650, 100), seconds: 0.2f);
         for (int i = 1; i <= 4; i++) Press(1, new(650, 100 - i * 6), 0.015f);
         Lift(1);
-        ui.Play.StepFor(0.15f);
-        Assert.Equal(["Row"], clicked);
+        _ui.Play.StepFor(0.15f);
+        Assert.Equal(["Row"], _clicked);
     }
 
     /// <summary>A finger that drums leaves the screen as briefly as one that skips.</summary>
@@ -164,7 +164,7 @@ public sealed class SeveralFingersTests : IDisposable
             Press(1, new(650, 100));
             Lift(1);
         }
-        Assert.Equal(6, clicked.Count);
+        Assert.Equal(6, _clicked.Count);
     }
 
     /// <summary>
@@ -186,12 +186,12 @@ public sealed class SeveralFingersTests : IDisposable
             position.Y += frame < firstMissingFrame || isMissing && speedAfter > 0 ? speed : speedAfter;
             if (isMissing) Input.Devices.EndTouch(1);
             else Input.Devices.Touches[1] = position;
-            ui.Play.Step();
+            _ui.Play.Step();
         }
         Lift(1);
         Assert.Equal(position.Y - 50, list.Content.AnchoredPosition.Y - start, 100f);
-        ui.Play.StepFor(1);
-        Assert.Empty(clicked);
+        _ui.Play.StepFor(1);
+        Assert.Empty(_clicked);
     }
 
     /// <summary>The finger returns to where the swipe began. This takes no longer than a skip.</summary>
@@ -204,7 +204,7 @@ public sealed class SeveralFingersTests : IDisposable
         {
             for (int y = 200; y <= 350; y += 15) Press(1, new(650, y), seconds: 0.015f);
             Input.Devices.EndTouch(1);
-            ui.Play.StepFor(0.08f);
+            _ui.Play.StepFor(0.08f);
         }
         Assert.InRange(list.Content!.AnchoredPosition.Y, 400, 600);
     }
@@ -222,7 +222,7 @@ public sealed class SeveralFingersTests : IDisposable
         for (int frame = 0; frame < 12; frame++)
         {
             float before = list.Content!.AnchoredPosition.Y;
-            ui.Play.Step();
+            _ui.Play.Step();
             Assert.InRange(list.Content.AnchoredPosition.Y - before, Speed / 2, Speed + 1);
         }
     }
@@ -234,26 +234,26 @@ public sealed class SeveralFingersTests : IDisposable
     [Fact]
     public void List_follows_the_finger_that_moves()
     {
-        var list = ui.New<ScrollRect>("List", 500, 0, 300, 700);
-        (list.Content, list.Horizontal, list.Movement, list.Inertia) = (ui.New<Image>("Rows", 0, 0, 300, 9000, list.Transform).Rect, false, ScrollMovement.Unrestricted, false);
+        var list = _ui.New<ScrollRect>("List", 500, 0, 300, 700);
+        (list.Content, list.Horizontal, list.Movement, list.Inertia) = (_ui.New<Image>("Rows", 0, 0, 300, 9000, list.Transform).Rect, false, ScrollMovement.Unrestricted, false);
         Vector2[] fingers = [new(550, 100), new(650, 100)];
         Move(0, 1, 20);                                     // both fingers grab the list
         AssertScrolled(100, () => Move(0, 1, 100));
-        ui.Play.StepFor(1);
+        _ui.Play.StepFor(1);
         AssertScrolled(100, () => Move(1, 1, 100), tolerance: 40);        // this finger first has to move noticeably
-        ui.Play.StepFor(1);
+        _ui.Play.StepFor(1);
         AssertScrolled(100, () => Move(0, 0, 100), tolerance: 40);
         Lift(0);
         AssertScrolled(100, () => Move(1, 1, 100));
         Lift(1);
-        AssertScrolled(0, () => ui.Play.StepFor(0.5f));
+        AssertScrolled(0, () => _ui.Play.StepFor(0.5f));
 
         void Move(int from, int to, float distance)
         {
             for (int i = 0; i < 10; i++)
             {
                 for (int finger = from; finger <= to; finger++) Input.Devices.Touches[finger] = fingers[finger] += new Vector2(0, distance / 10);
-                ui.Play.Step();
+                _ui.Play.Step();
             }
         }
 

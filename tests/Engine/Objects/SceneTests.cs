@@ -10,17 +10,17 @@ public sealed class SceneTests : IDisposable
         protected override void OnDestroyed() => Events.Add($"{Object.Scene!.Name} ends, {Object.Scene.IsLoaded}");
     }
 
-    private readonly TestContent content = new();
+    private readonly TestContent _content = new();
 
     public SceneTests()
     {
         Resident.Events.Clear();
         foreach (var name in (string[])["Bay", "Beach"])
-            content.Write($"a/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "Resident"}]}, {"name": "Second", "components": [{"type": "Resident"}]}]}""");
-        content.Write("a/Scenes/Build.txt", "Preload\nBay\n");
+            _content.Write($"a/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "Resident"}]}, {"name": "Second", "components": [{"type": "Resident"}]}]}""");
+        _content.Write("a/Scenes/Build.txt", "Preload\nBay\n");
     }
 
-    public void Dispose() => content.Dispose();
+    public void Dispose() => _content.Dispose();
 
     /// <summary>Creates another balloon when this one is destroyed.</summary>
     private sealed class Balloon : Component
@@ -94,7 +94,7 @@ public sealed class SceneTests : IDisposable
         Scene.Preload("Bay");
         play.Step();
         if (isUnloaded) Resources.UnloadUnused();
-        File.WriteAllText(Path.Combine(content.Path, "a/Scenes/Bay.scene.json"), """{"objects": [{"name": "New bay"}]}""");
+        File.WriteAllText(Path.Combine(_content.Path, "a/Scenes/Bay.scene.json"), """{"objects": [{"name": "New bay"}]}""");
         Scene.LoadNow("Bay");
         play.Step();
         Assert.NotNull(Objects.Find(found));
@@ -129,7 +129,7 @@ public sealed class SceneTests : IDisposable
     public void Loading_a_missing_or_damaged_scene_changes_nothing()
     {
         using var play = new Play().ExpectErrors();
-        content.Write("a/Scenes/Torn.scene.json", """{"objects": [{"name": """);
+        _content.Write("a/Scenes/Torn.scene.json", """{"objects": [{"name": """);
         var here = Objects.New("Here");
         foreach (var load in (SceneLoad[])[Scene.LoadAsync("Nowhere"), Scene.LoadNow("Torn"), Scene.LoadAsync("Torn"), Scene.LoadAsync("../Bay")])
         {

@@ -2,9 +2,9 @@ namespace Engine.Tests;
 
 public sealed class CameraViewTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static Camera Make(bool orthographic, Rect? viewport = null)
     {

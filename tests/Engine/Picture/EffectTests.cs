@@ -2,9 +2,9 @@ namespace Engine.Tests;
 
 public sealed class EffectTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static ParticleSystem Make(Transform? parent = null)
     {
@@ -17,13 +17,13 @@ public sealed class EffectTests : IDisposable
     public void Particles_are_emitted_at_the_set_rate_and_outlive_a_stop()
     {
         var sparkles = Make();
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.InRange(sparkles.Count, 18, 22);
         sparkles.Stop();
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.InRange(sparkles.Count, 8, 12);
         Assert.True(sparkles.IsAlive);
-        play.StepFor(0.6f);
+        _play.StepFor(0.6f);
         Assert.False(sparkles.IsAlive);
     }
 
@@ -31,11 +31,11 @@ public sealed class EffectTests : IDisposable
     public void Particles_keep_their_world_position_when_the_effect_is_reparented()
     {
         var sparkles = Make();
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         sparkles.Rate = 0;
         sparkles.Transform.SetParent(Objects.New("Far").Transform);
         sparkles.Transform.Position = new(100, 0, 0);
-        play.Step();
+        _play.Step();
         Assert.True(sparkles.WorldBounds.Max.X < 1);
     }
 
@@ -49,10 +49,10 @@ public sealed class EffectTests : IDisposable
         Assert.InRange(sparkles.Count, 9, 11);
         Assert.InRange(inner.Count, 9, 11);
         int before = sparkles.Count;
-        play.StepFor(0.3f);
+        _play.StepFor(0.3f);
         Assert.Equal(before, sparkles.Count);               // Simulate has paused the effect
         sparkles.Play();
-        play.StepFor(0.3f);
+        _play.StepFor(0.3f);
         Assert.InRange(sparkles.Count, before + 4, before + 8);
     }
 
@@ -62,7 +62,7 @@ public sealed class EffectTests : IDisposable
         var sparkles = Make();
         (sparkles.Rate, sparkles.Loops, sparkles.Duration, sparkles.StartLifetime) = (0, false, 1, new(100));
         sparkles.Bursts = [new() { Time = 0, Count = 5 }, new() { Time = 0.5f, Count = 7 }];
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.Equal(12, sparkles.Count);
         Assert.False(sparkles.IsEmitting);
         sparkles.MaxCount = 20;
@@ -86,9 +86,9 @@ public sealed class EffectTests : IDisposable
         Clock.TimeScale = 0;
         var sparkles = Make();
         (sparkles.Rate, sparkles.StartLifetime, sparkles.Bursts) = (0, new(100), [new() { Count = 5 }]);
-        play.Step(4);
+        _play.Step(4);
         Clock.TimeScale = 1;
-        play.Step(4);
+        _play.Step(4);
         Assert.Equal(5, sparkles.Count);
     }
 
@@ -100,7 +100,7 @@ public sealed class EffectTests : IDisposable
         for (int i = 0; i < 60; i++)
         {
             sparkles.Play();
-            play.Step();
+            _play.Step();
         }
         Assert.InRange(sparkles.Count, 18, 21);
     }
@@ -113,12 +113,12 @@ public sealed class EffectTests : IDisposable
         for (int taps = 0; taps < 3; taps++)
         {
             puff.Play();
-            play.StepFor(0.2f);
+            _play.StepFor(0.2f);
         }
         Assert.Equal(15, puff.Count);
         puff.Pause();
         puff.Play();
-        play.StepFor(0.2f);
+        _play.StepFor(0.2f);
         Assert.Equal(15, puff.Count);                       // after a pause, Play only resumes the effect
     }
 
@@ -162,10 +162,10 @@ public sealed class EffectTests : IDisposable
         for (int i = 0; i < 60; i++)
         {
             walker.Transform.Position += new Vector3(0.05f, 0, 0);
-            play.Step();
+            _play.Step();
         }
         Assert.InRange(trail.WorldBounds.Size.X, 2.5f, 3.2f);
-        play.StepFor(1.1f);
+        _play.StepFor(1.1f);
         Assert.Null(trail.DrawnMesh);
     }
 

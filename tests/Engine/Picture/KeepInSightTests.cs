@@ -3,17 +3,17 @@ namespace Engine.Tests;
 /// <summary>The camera looks down at the target from a height of 8 m and a distance of 10 m.</summary>
 public sealed class KeepInSightTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly Transform target = Objects.New("Target").Transform;
-    private readonly KeepInSight sight = Objects.New("Camera").Add<KeepInSight>();
+    private readonly Play _play = new();
+    private readonly Transform _target = Objects.New("Target").Transform;
+    private readonly KeepInSight _sight = Objects.New("Camera").Add<KeepInSight>();
 
     public KeepInSightTests()
     {
-        (sight.Target, sight.Center, sight.Transform.Position) = (target, new(0, 0.8f, 0), new(0, 8, -10));
-        play.Step();
+        (_sight.Target, _sight.Center, _sight.Transform.Position) = (_target, new(0, 0.8f, 0), new(0, 8, -10));
+        _play.Step();
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     /// <param name="position">Centre of the bottom of the block.</param>
     private static MeshRenderer NewBlock(Vector3 position, Vector3 size, Transform? parent = null)
@@ -51,8 +51,8 @@ public sealed class KeepInSightTests : IDisposable
     {
         var block = NewBlock(new(x, 0, z), new Vector3(width, height, depth) / scale);
         block.Transform.LocalScale = new(scale);
-        play.StepFor(0.4f);
-        Assert.True(Math.Abs(expectedOpacity - sight.VisibilityOf(block).Opacity) < 0.01f, $"{name}: {sight.VisibilityOf(block)}");
+        _play.StepFor(0.4f);
+        Assert.True(Math.Abs(expectedOpacity - _sight.VisibilityOf(block).Opacity) < 0.01f, $"{name}: {_sight.VisibilityOf(block)}");
     }
 
     [Theory, InlineData(0.6f, 1), InlineData(0.8f, 0)]
@@ -60,8 +60,8 @@ public sealed class KeepInSightTests : IDisposable
     {
         var block = NewBlock(new(0, 1, -1), new(size));
         block.Transform.Rotation = Maths.Rotation(45, Vector3.UnitY);
-        play.StepFor(0.4f);
-        Assert.Equal(expectedOpacity, sight.VisibilityOf(block).Opacity, 0.01f);
+        _play.StepFor(0.4f);
+        Assert.Equal(expectedOpacity, _sight.VisibilityOf(block).Opacity, 0.01f);
     }
 
     [Fact]
@@ -74,17 +74,17 @@ public sealed class KeepInSightTests : IDisposable
         var levels = new List<float>();
         for (int frame = 0; frame < 20; frame++)
         {
-            play.Step();
-            Assert.Equal(sight.VisibilityOf(post), sight.VisibilityOf(shade));
-            levels.Add(sight.VisibilityOf(post).Opacity);
+            _play.Step();
+            Assert.Equal(_sight.VisibilityOf(post), _sight.VisibilityOf(shade));
+            levels.Add(_sight.VisibilityOf(post).Opacity);
         }
         Assert.Equal(levels.OrderDescending(), levels);      // no flicker
         Assert.Equal((1, 0), (MathF.Round(levels[0], 1), levels[^1]));
-        target.Position = new(1.5f, 0, 0);
-        play.StepFor(0.4f);
-        Assert.Equal(0, sight.VisibilityOf(post).Opacity);   // waits for a moment, because the target may return
-        play.StepFor(0.7f);
-        Assert.Equal(OccluderVisibility.Full, sight.VisibilityOf(post));
+        _target.Position = new(1.5f, 0, 0);
+        _play.StepFor(0.4f);
+        Assert.Equal(0, _sight.VisibilityOf(post).Opacity);  // waits for a moment, because the target may return
+        _play.StepFor(0.7f);
+        Assert.Equal(OccluderVisibility.Full, _sight.VisibilityOf(post));
     }
 
     [Fact]
@@ -92,13 +92,13 @@ public sealed class KeepInSightTests : IDisposable
     {
         var wall = NewBlock(new(6, 0, -2), new(4, 2.5f, 0.3f));
         var vase = NewBlock(new(0, 0, -1), new(1, 1.4f, 1));
-        play.StepFor(1);
-        Assert.Equal((1, 0), (sight.VisibilityOf(wall).Opacity, sight.VisibilityOf(vase).Opacity));
+        _play.StepFor(1);
+        Assert.Equal((1, 0), (_sight.VisibilityOf(wall).Opacity, _sight.VisibilityOf(vase).Opacity));
         var partner = Objects.New("Partner").Transform;
         partner.Position = new(6, 0, 0);
-        sight.OtherTargets.AddRange([partner, vase.Transform]);
-        play.StepFor(1.5f);
-        Assert.Equal((0, 1), (sight.VisibilityOf(wall).Opacity, sight.VisibilityOf(vase).Opacity));
+        _sight.OtherTargets.AddRange([partner, vase.Transform]);
+        _play.StepFor(1.5f);
+        Assert.Equal((0, 1), (_sight.VisibilityOf(wall).Opacity, _sight.VisibilityOf(vase).Opacity));
     }
 
     /// <summary>The frame of a swing hides a character on it again and again.</summary>
@@ -108,26 +108,26 @@ public sealed class KeepInSightTests : IDisposable
     {
         var swing = NewBlock(new(0, 0, -1), new(1, 1.4f, 1));
         KeepInSight.Seats.Add(swing.Transform);
-        play.StepFor(0.4f);
-        Assert.Equal(1, sight.VisibilityOf(swing).Opacity);
+        _play.StepFor(0.4f);
+        Assert.Equal(1, _sight.VisibilityOf(swing).Opacity);
         KeepInSight.Seats.Remove(swing.Transform);          // the target has got up, and stands behind the swing
-        play.StepFor(0.4f);
-        Assert.Equal(0, sight.VisibilityOf(swing).Opacity);
+        _play.StepFor(0.4f);
+        Assert.Equal(0, _sight.VisibilityOf(swing).Opacity);
     }
 
     [Fact]
     public void Touched_object_stays_opaque_until_the_target_has_moved()
     {
         var (box, wall) = (NewBlock(new(0, 0, -1), new(1, 1.4f, 1)), NewBlock(new(0, 0, -3), new(4, 3.5f, 0.3f)));
-        play.StepFor(0.1f);                                  // both have begun to fade
-        sight.KeepOpaque(box.Transform);
-        play.StepFor(0.4f);
-        Assert.Equal((1, 0), (sight.VisibilityOf(box).Opacity, sight.VisibilityOf(wall).Opacity));
-        play.StepFor(5);
-        Assert.Equal(1, sight.VisibilityOf(box).Opacity);
-        target.Position = new(0.6f, 0, 0);
-        play.StepFor(0.4f);
-        Assert.Equal(0, sight.VisibilityOf(box).Opacity);
+        _play.StepFor(0.1f);                                 // both have begun to fade
+        _sight.KeepOpaque(box.Transform);
+        _play.StepFor(0.4f);
+        Assert.Equal((1, 0), (_sight.VisibilityOf(box).Opacity, _sight.VisibilityOf(wall).Opacity));
+        _play.StepFor(5);
+        Assert.Equal(1, _sight.VisibilityOf(box).Opacity);
+        _target.Position = new(0.6f, 0, 0);
+        _play.StepFor(0.4f);
+        Assert.Equal(0, _sight.VisibilityOf(box).Opacity);
     }
 
     /// <summary>The player sees how the object reacts, even if the target walks on at once.</summary>
@@ -135,13 +135,13 @@ public sealed class KeepInSightTests : IDisposable
     public void Touched_object_stays_opaque_for_at_least_three_seconds()
     {
         var box = NewBlock(new(0, 0, -1), new(1, 1.4f, 1));
-        play.StepFor(0.1f);
-        sight.KeepOpaque(box.Transform);
-        target.Position = new(0.6f, 0, 0);
-        play.StepFor(2.9f);
-        Assert.Equal(1, sight.VisibilityOf(box).Opacity);
-        play.StepFor(0.5f);
-        Assert.Equal(0, sight.VisibilityOf(box).Opacity);
+        _play.StepFor(0.1f);
+        _sight.KeepOpaque(box.Transform);
+        _target.Position = new(0.6f, 0, 0);
+        _play.StepFor(2.9f);
+        Assert.Equal(1, _sight.VisibilityOf(box).Opacity);
+        _play.StepFor(0.5f);
+        Assert.Equal(0, _sight.VisibilityOf(box).Opacity);
     }
 
     /// <summary>
@@ -151,21 +151,21 @@ public sealed class KeepInSightTests : IDisposable
     public void Objects_farther_from_the_camera_fade_while_it_shows_several_targets()
     {
         var (awning, tree) = (NewBlock(new(3.5f, 0, -9.8f), new(1, 9, 1)), NewBlock(new(-5, 0, -9.8f), new(1, 9, 1)));
-        play.StepFor(0.4f);
-        Assert.Equal((1, 1), (sight.VisibilityOf(awning).Opacity, sight.VisibilityOf(tree).Opacity));
-        sight.OtherTargets.Add(Objects.New("Partner").Transform);
-        play.StepFor(0.4f);
-        Assert.Equal((0, 1), (sight.VisibilityOf(awning).Opacity, sight.VisibilityOf(tree).Opacity));
+        _play.StepFor(0.4f);
+        Assert.Equal((1, 1), (_sight.VisibilityOf(awning).Opacity, _sight.VisibilityOf(tree).Opacity));
+        _sight.OtherTargets.Add(Objects.New("Partner").Transform);
+        _play.StepFor(0.4f);
+        Assert.Equal((0, 1), (_sight.VisibilityOf(awning).Opacity, _sight.VisibilityOf(tree).Opacity));
     }
 
     [Fact]
     public void Object_is_already_faded_in_the_first_image_after_a_cut()
     {
         var wall = NewBlock(new(40, 0, -2), new(4, 2.5f, 0.3f));
-        play.StepFor(1);
-        (target.Position, sight.Transform.Position) = (new(40, 0, 0), new(40, 8, -10));
-        play.Step();
-        Assert.Equal(0, sight.VisibilityOf(wall).Opacity);
+        _play.StepFor(1);
+        (_target.Position, _sight.Transform.Position) = (new(40, 0, 0), new(40, 8, -10));
+        _play.Step();
+        Assert.Equal(0, _sight.VisibilityOf(wall).Opacity);
     }
 
     /// <summary>Otherwise the player would not see where the building is, and touches would pass through it.</summary>
@@ -173,9 +173,9 @@ public sealed class KeepInSightTests : IDisposable
     public void Only_buildings_that_are_not_towers_keep_their_base(float depth, float height, bool keepsBase)
     {
         var building = NewBlock(new(0, 0, -0.8f - depth / 2), new(4, height, depth));
-        play.StepFor(0.4f);
-        Assert.Equal(new OccluderVisibility(0, keepsBase), sight.VisibilityOf(building));
-        Assert.True(sight.IsCutAwayAt(building, new(0, 1.5f, -2)));
-        Assert.Equal(!keepsBase, sight.IsCutAwayAt(building, new(0, 0.2f, -2)));
+        _play.StepFor(0.4f);
+        Assert.Equal(new OccluderVisibility(0, keepsBase), _sight.VisibilityOf(building));
+        Assert.True(_sight.IsCutAwayAt(building, new(0, 1.5f, -2)));
+        Assert.Equal(!keepsBase, _sight.IsCutAwayAt(building, new(0, 0.2f, -2)));
     }
 }

@@ -2,15 +2,15 @@ namespace Engine.Tests;
 
 public sealed class MaterialTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly Material wood = new() { Name = "Wood" };
+    private readonly Play _play = new();
+    private readonly Material _wood = new() { Name = "Wood" };
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private MeshRenderer Make()
     {
         var renderer = Objects.New("Thing").Add<MeshRenderer>();
-        renderer.SharedMaterials = [wood];
+        renderer.SharedMaterials = [_wood];
         return renderer;
     }
 
@@ -29,14 +29,14 @@ public sealed class MaterialTests : IDisposable
     [Fact]
     public void Setting_a_property_that_the_shader_lacks_does_nothing()
     {
-        wood.Set("_FillRatio", 0.5f);
-        Assert.False(wood.Has("_FillRatio"));
-        Assert.Equal(0, wood.Get<float>("_FillRatio"));
-        wood.Shader = Shader.Gauge;
-        wood.Set("_FillRatio", 0.5f);
-        wood.Shader = Shader.Flat;
-        wood.Shader = Shader.Gauge;
-        Assert.Equal(0.5f, wood.Get<float>("_FillRatio"));      // the value was kept while the material had another shader
+        _wood.Set("_FillRatio", 0.5f);
+        Assert.False(_wood.Has("_FillRatio"));
+        Assert.Equal(0, _wood.Get<float>("_FillRatio"));
+        _wood.Shader = Shader.Gauge;
+        _wood.Set("_FillRatio", 0.5f);
+        _wood.Shader = Shader.Flat;
+        _wood.Shader = Shader.Gauge;
+        Assert.Equal(0.5f, _wood.Get<float>("_FillRatio"));     // the value was kept while the material had another shader
     }
 
     [Fact]
@@ -56,14 +56,14 @@ public sealed class MaterialTests : IDisposable
     [Fact]
     public void Blend_factors_and_queue_make_a_material_transparent()
     {
-        wood.Set("_SourceBlend", 5f);
-        wood.Set("_DestinationBlend", 10f);
-        wood.Queue = 3000;
-        Assert.True(wood.IsTransparent);
-        wood.Set("_SourceBlend", 1f);
-        wood.Set("_DestinationBlend", 0f);
-        wood.Queue = 2000;
-        Assert.False(wood.IsTransparent);
+        _wood.Set("_SourceBlend", 5f);
+        _wood.Set("_DestinationBlend", 10f);
+        _wood.Queue = 3000;
+        Assert.True(_wood.IsTransparent);
+        _wood.Set("_SourceBlend", 1f);
+        _wood.Set("_DestinationBlend", 0f);
+        _wood.Queue = 2000;
+        Assert.False(_wood.IsTransparent);
     }
 
     [Fact]

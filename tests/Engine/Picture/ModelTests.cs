@@ -2,19 +2,19 @@ namespace Engine.Tests;
 
 public sealed class ModelTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly TestContent content = new();
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
 
     public void Dispose()
     {
-        content.Dispose();
-        play.Dispose();
+        _content.Dispose();
+        _play.Dispose();
     }
 
     private void Write(string path, byte[] file)
     {
-        content.Write(path, "");
-        File.WriteAllBytes(Path.Combine(content.Path, path), file);
+        _content.Write(path, "");
+        File.WriteAllBytes(Path.Combine(_content.Path, path), file);
     }
 
     [Theory, InlineData(true), InlineData(false)]
@@ -40,39 +40,39 @@ public sealed class ModelTests : IDisposable
     [Fact]
     public void Model_loads_its_texture_from_another_file_and_logs_a_missing_one()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         Write("town/Models/Pictures/Sky.png", new Texture(5, 4).EncodePng());
         foreach (var name in (string[])["Sky", "Sea"]) Write($"town/Models/{name}.glb", SmallModel.Make(picture: $"Pictures/{name}.png"));
         var sky = Resources.Load<SceneObject>("Models/Sky")!.InChildren<MeshRenderer>(inactive: true)!;
         Assert.Equal((5, 0), (sky.SharedMaterials[0]!.MainTexture!.Width, sky.DrawnMesh!.Uv[0].Y));     // in the file, the origin of texture coordinates is at the top; here it is at the bottom
         Resources.Load<SceneObject>("Models/Sea");
-        Assert.Contains("the file \"Pictures/Sea.png\" is missing from the model's folder", Assert.Single(play.LogErrors));
+        Assert.Contains("the file \"Pictures/Sea.png\" is missing from the model's folder", Assert.Single(_play.LogErrors));
     }
 
     [Fact]
     public void Layer_of_a_template_applies_to_children_without_a_layer_of_their_own()
     {
-        content.Write("town/Layers.json", """{"Terrain": 8, "Water": 4}""");
-        content.Write("town/Ground.template.json", """
+        _content.Write("town/Layers.json", """{"Terrain": 8, "Water": 4}""");
+        _content.Write("town/Ground.template.json", """
             {"name": "Ground", "components": [{"type": "Model"}, {"type": "MeshRenderer"}],
              "children": [{"name": "Ground 2", "components": [{"type": "MeshRenderer"}]}, {"name": "Pond", "layer": "Water", "components": [{"type": "MeshRenderer"}]}]}
             """);
-        content.Write("town/Hill.template.json", """{"name": "Hill", "template": "Ground", "layer": "Terrain"}""");
+        _content.Write("town/Hill.template.json", """{"name": "Hill", "template": "Ground", "layer": "Terrain"}""");
         Assert.Equal([8, 8, 4], Resources.Load<SceneObject>("Hill")!.AllInChildren<MeshRenderer>(inactive: true).Select(static part => part.Object.Layer));
     }
 
     [Theory, InlineData("Models/Torn.glb", "felt cube"), InlineData("Textures/Torn.png", "checked pattern")]
     public void Unreadable_asset_is_replaced_by_a_placeholder_and_logged_once(string path, string placeholder)
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         Write("town/" + path, [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16]);
         var name = path[..path.IndexOf('.')];
         var asset = path.EndsWith("glb", StringComparison.Ordinal) ? (EngineObject?)Resources.Load<SceneObject>(name) : Resources.Load<Texture>(name);
         if (asset is SceneObject cube) Assert.NotEqual(Vector3.Zero, Objects.Copy(cube).InChildren<Renderer>()!.WorldBounds.Size);
         else Assert.True(((Texture)asset!).Width > 8);
         Resources.Load<EngineObject>(name);
-        Assert.Single(play.LogErrors);
-        Assert.Contains(placeholder, play.LogErrors[0], StringComparison.Ordinal);
+        Assert.Single(_play.LogErrors);
+        Assert.Contains(placeholder, _play.LogErrors[0], StringComparison.Ordinal);
     }
 
     [Fact]

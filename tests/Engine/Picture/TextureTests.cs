@@ -5,9 +5,9 @@ namespace Engine.Tests;
 
 public sealed class TextureTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Fact]
     public void Encoded_image_decodes_to_the_same_pixels()

@@ -97,14 +97,14 @@ public sealed class SoundFileTests
     /// <summary>Its samples rise and fall in small steps, so their values show the position.</summary>
     private sealed class TriangleWaveReader : ISoundReader
     {
-        private int next;
+        private int _next;
 
         public static int ValueAt(int frame) => Math.Abs(frame % 40_000 - 20_000);
 
         public void Read(Span<short> samples)
         {
             Assert.InRange(samples.Length, 0, 2 * 2 * 48000);
-            for (int i = 0; i < samples.Length; i += 2, next++) samples[i] = samples[i + 1] = (short)ValueAt(next);
+            for (int i = 0; i < samples.Length; i += 2, _next++) samples[i] = samples[i + 1] = (short)ValueAt(_next);
         }
     }
 

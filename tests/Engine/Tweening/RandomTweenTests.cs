@@ -4,79 +4,79 @@ namespace Engine.Tests;
 internal sealed class RandomTweens
 {
     private const float MaxSeconds = 1.2f;
-    private readonly Random random;
-    private readonly Play play = new();
-    private readonly Transform ball;
-    private Vector3? positionTo, scaleTo;                   // goals of the tweens so far; null if there is none
-    private Quaternion? rotationTo;
-    private Vector3 localMove, worldMove;                   // sum of all MoveLocalBy and MoveBy tweens
-    private float turn;                                     // sum of all TurnBy tweens, in degrees
+    private readonly Random _random;
+    private readonly Play _play = new();
+    private readonly Transform _ball;
+    private Vector3? _positionTo, _scaleTo;                 // goals of the tweens so far; null if there is none
+    private Quaternion? _rotationTo;
+    private Vector3 _localMove, _worldMove;                 // sum of all MoveLocalBy and MoveBy tweens
+    private float _turn;                                    // sum of all TurnBy tweens, in degrees
 
     private RandomTweens(int seed)
     {
-        random = new(seed);
+        _random = new(seed);
         Dice.Seed(seed);
-        ball = Objects.New("Ball").Transform;
+        _ball = Objects.New("Ball").Transform;
         if (Chance(0.5))
         {
             var parent = Objects.New("Parent").Transform;
             (parent.Position, parent.LocalEuler) = (Vector(3), new(0, Number(0, 360), 0));
-            ball.SetParent(parent);
+            _ball.SetParent(parent);
         }
-        (ball.LocalPosition, ball.LocalEuler, ball.LocalScale) = (Vector(5), Vector(180), new(Number(0.5f, 2)));
+        (_ball.LocalPosition, _ball.LocalEuler, _ball.LocalScale) = (Vector(5), Vector(180), new(Number(0.5f, 2)));
     }
 
-    private float Number(float from, float to) => from + (to - from) * (float)random.NextDouble();
-    private bool Chance(double probability) => random.NextDouble() < probability;
+    private float Number(float from, float to) => from + (to - from) * (float)_random.NextDouble();
+    private bool Chance(double probability) => _random.NextDouble() < probability;
     private Vector3 Vector(float max) => new(Number(-max, max), Number(-max, max), Number(-max, max));
     private float Seconds => Number(0.1f, MaxSeconds);
-    private T Pick<T>(params T[] options) => options[random.Next(options.Length)];
+    private T Pick<T>(params T[] options) => options[_random.Next(options.Length)];
 
     /// <summary>Creates a tween that ends where it started: a punch, a shake or a jump on the spot.</summary>
-    private Tween CreateSwing(bool canJump) => random.Next(canJump ? 7 : 6) switch
+    private Tween CreateSwing(bool canJump) => _random.Next(canJump ? 7 : 6) switch
     {
-        0 => ball.PunchPosition(Vector(2), Seconds, random.Next(12), Number(0, 1)),
-        1 => ball.PunchScale(Vector(0.5f), Seconds, random.Next(12), Number(0, 1)),
-        2 => ball.PunchRotation(Vector(30), Seconds, random.Next(12), Number(0, 1)),
-        3 => ball.ShakePosition(Seconds, Vector(1), random.Next(12)),
-        4 => ball.ShakeScale(Seconds, Vector(0.4f), random.Next(12)),
-        5 => ball.ShakeRotation(Seconds, Vector(25), random.Next(12)),
-        _ => Chance(0.5) ? ball.JumpTo(ball.Position, Number(0.2f, 2), random.Next(1, 4), Seconds)
-            : ball.JumpLocalTo(ball.LocalPosition, Number(0.2f, 2), random.Next(1, 4), Seconds)
+        0 => _ball.PunchPosition(Vector(2), Seconds, _random.Next(12), Number(0, 1)),
+        1 => _ball.PunchScale(Vector(0.5f), Seconds, _random.Next(12), Number(0, 1)),
+        2 => _ball.PunchRotation(Vector(30), Seconds, _random.Next(12), Number(0, 1)),
+        3 => _ball.ShakePosition(Seconds, Vector(1), _random.Next(12)),
+        4 => _ball.ShakeScale(Seconds, Vector(0.4f), _random.Next(12)),
+        5 => _ball.ShakeRotation(Seconds, Vector(25), _random.Next(12)),
+        _ => Chance(0.5) ? _ball.JumpTo(_ball.Position, Number(0.2f, 2), _random.Next(1, 4), Seconds)
+            : _ball.JumpLocalTo(_ball.LocalPosition, Number(0.2f, 2), _random.Next(1, 4), Seconds)
     };
 
     /// <summary>Creates a tween that changes the transform for good, and updates the expected result.</summary>
     private Tween CreateMove()
     {
         var to = Vector(8);
-        if (positionTo is null && localMove == default && worldMove == default && Chance(0.2))
+        if (_positionTo is null && _localMove == default && _worldMove == default && Chance(0.2))
         {
-            positionTo = to;
-            return random.Next(3) switch { 0 => ball.MoveTo(to, Seconds), 1 => ball.JumpTo(to, 1, 2, Seconds), _ => ball.MoveAlong([Vector(8), to], Seconds) };
+            _positionTo = to;
+            return _random.Next(3) switch { 0 => _ball.MoveTo(to, Seconds), 1 => _ball.JumpTo(to, 1, 2, Seconds), _ => _ball.MoveAlong([Vector(8), to], Seconds) };
         }
-        if (rotationTo is null && turn == 0 && Chance(0.2))
+        if (_rotationTo is null && _turn == 0 && Chance(0.2))
         {
-            rotationTo = Maths.FromEuler(to * 20);
-            return ball.TurnTo(to * 20, Seconds);
+            _rotationTo = Maths.FromEuler(to * 20);
+            return _ball.TurnTo(to * 20, Seconds);
         }
-        if (scaleTo is null && Chance(0.2))
+        if (_scaleTo is null && Chance(0.2))
         {
-            scaleTo = new(Number(0.3f, 3));
-            return ball.ScaleTo(scaleTo.Value, Seconds);
+            _scaleTo = new(Number(0.3f, 3));
+            return _ball.ScaleTo(_scaleTo.Value, Seconds);
         }
-        if (positionTo is null && Chance(0.5))
+        if (_positionTo is null && Chance(0.5))
         {
             if (Chance(0.5))
             {
-                localMove += to;
-                return ball.MoveLocalBy(to, Seconds);
+                _localMove += to;
+                return _ball.MoveLocalBy(to, Seconds);
             }
-            worldMove += to;
-            return ball.MoveBy(to, Seconds);
+            _worldMove += to;
+            return _ball.MoveBy(to, Seconds);
         }
-        if (rotationTo is not null) return CreateSwing(canJump: false);
-        turn += to.X * 20;
-        return ball.TurnBy(new(0, to.X * 20, 0), Seconds);
+        if (_rotationTo is not null) return CreateSwing(canJump: false);
+        _turn += to.X * 20;
+        return _ball.TurnBy(new(0, to.X * 20, 0), Seconds);
     }
 
     /// <summary>
@@ -87,8 +87,8 @@ internal sealed class RandomTweens
     /// <returns>A description of the deviation, or null if there is none.</returns>
     public string? FindDeviation(bool hasMoves, bool killsTweens)
     {
-        var (position, rotation, scale) = (ball.LocalPosition, ball.LocalRotation, ball.LocalScale);
-        var (worldPosition, all) = (ball.Position, new List<Tween>());
+        var (position, rotation, scale) = (_ball.LocalPosition, _ball.LocalRotation, _ball.LocalScale);
+        var (worldPosition, all) = (_ball.Position, new List<Tween>());
         for (int i = 0; i < 90; i++)
         {
             if (Chance(0.08))
@@ -110,7 +110,7 @@ internal sealed class RandomTweens
             if (all.Count > 0 && Chance(0.1))
             {
                 var tween = Pick([.. all]);
-                switch (random.Next(5))
+                switch (_random.Next(5))
                 {
                     case 0: tween.Pause(); break;
                     case 1: tween.Resume(); break;
@@ -120,35 +120,35 @@ internal sealed class RandomTweens
                 }
             }
             if (killsTweens && all.Count > 0 && Chance(0.1)) Pick([.. all]).Kill();
-            play.Step(1, Pick(1 / 60f, 1 / 30f));
+            _play.Step(1, Pick(1 / 60f, 1 / 30f));
         }
         foreach (var tween in all) tween.Resume();
-        play.StepFor(6, 1 / 30f);
+        _play.StepFor(6, 1 / 30f);
         if (killsTweens)
         {
             // New punches must not bring back offsets of the punches that were killed.
-            ball.PunchPosition(Vector3.One, 0.3f);
-            ball.PunchRotation(Vector3.One, 0.3f);
-            ball.PunchScale(Vector3.One, 0.3f);
-            play.StepFor(1);
+            _ball.PunchPosition(Vector3.One, 0.3f);
+            _ball.PunchRotation(Vector3.One, 0.3f);
+            _ball.PunchScale(Vector3.One, 0.3f);
+            _play.StepFor(1);
         }
-        var expectedPosition = positionTo is { } to ? ball.Parent?.ToLocal(to) ?? to
-            : (ball.Parent?.ToLocal(worldPosition + worldMove) ?? position + worldMove) + localMove;
-        var expectedRotation = rotationTo is { } angle ? Quaternion.Inverse(ball.Parent?.Rotation ?? Quaternion.Identity) * angle
-            : rotation * Maths.FromEuler(0, turn, 0);
-        float metres = Vector3.Distance(expectedPosition, ball.LocalPosition), degrees = Maths.Angle(expectedRotation, ball.LocalRotation),
-            scaleError = Vector3.Distance(scaleTo ?? scale, ball.LocalScale);
+        var expectedPosition = _positionTo is { } to ? _ball.Parent?.ToLocal(to) ?? to
+            : (_ball.Parent?.ToLocal(worldPosition + _worldMove) ?? position + _worldMove) + _localMove;
+        var expectedRotation = _rotationTo is { } angle ? Quaternion.Inverse(_ball.Parent?.Rotation ?? Quaternion.Identity) * angle
+            : rotation * Maths.FromEuler(0, _turn, 0);
+        float metres = Vector3.Distance(expectedPosition, _ball.LocalPosition), degrees = Maths.Angle(expectedRotation, _ball.LocalRotation),
+            scaleError = Vector3.Distance(_scaleTo ?? scale, _ball.LocalScale);
         if (hasMoves)
             return metres > 0.01f || degrees > 0.2f || scaleError > 0.01f ? $"Off by {metres:0.000} m, {degrees:0.0} degrees, {scaleError:0.000} in scale"
                 : null;
-        return (position, rotation, scale) == (ball.LocalPosition, ball.LocalRotation, ball.LocalScale) ? null
+        return (position, rotation, scale) == (_ball.LocalPosition, _ball.LocalRotation, _ball.LocalScale) ? null
             : $"Off by {metres:0.00000000} m, {degrees:0.0000} degrees, {scaleError:0.00000000} in scale";
     }
 
     public static T Run<T>(int seed, Func<RandomTweens, T> check)
     {
         var tweens = new RandomTweens(seed);
-        using (tweens.play) return check(tweens);
+        using (tweens._play) return check(tweens);
     }
 }
 

@@ -12,9 +12,9 @@ public sealed class ABTestTests : IDisposable
 {
     private const string Group = """{"Name": "Music", "Variant": "Loud", "Configs": ["Sounds", "Shop"]}""";
 
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static ABTestConfiguration Start(int installs = 1)
     {

@@ -35,9 +35,9 @@ public sealed class OtherTelemetryService : RecordingTelemetryService;
 
 public sealed class TelemetryTests : IDisposable
 {
-    private readonly TestContent content = new();
-    private readonly Play play = new();
-    private readonly RecordingTelemetryService recorder = new();
+    private readonly TestContent _content = new();
+    private readonly Play _play = new();
+    private readonly RecordingTelemetryService _recorder = new();
 
     public TelemetryTests()
     {
@@ -50,14 +50,14 @@ public sealed class TelemetryTests : IDisposable
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
     [Fact]
     public void Events_are_queued_until_the_service_is_ready()
     {
-        TelemetryServiceManager.Add(recorder);
+        TelemetryServiceManager.Add(_recorder);
         var shared = new Dictionary<string, string> { ["What"] = "Hat" };
         KestryTelemetry.LogEvent("Found", shared);
         shared["What"] = "Scarf";
@@ -65,14 +65,14 @@ public sealed class TelemetryTests : IDisposable
         KestryTelemetry.LogEvent("Menu..Tapped.");
         for (int i = 0; i < 20; i++) KestryTelemetry.LogEvent("More" + i);
         SaveManagerTelemetry.LogEvent("Saving", SavingTelemetryEventType.HashReadException);
-        Assert.Empty(recorder.Events);
+        Assert.Empty(_recorder.Events);
 
-        recorder.SetReady();
+        _recorder.SetReady();
         KestryTelemetry.LogEvent("Secret");
-        Assert.Single(play.LogLines, static line => line.Contains("\"Secret\""));
+        Assert.Single(_play.LogLines, static line => line.Contains("\"Secret\""));
         KestryTelemetry.LogEvent("Later");
-        Assert.Equal(["Found What=Hat", "Menu.UNKNOWN.Tapped.UNKNOWN", "More0"], recorder.Events.Take(3));
-        Assert.Equal(["More17", "NewInstall NEW_INSTALL_DATE=04/05/2031", "DEBUG eventType=HashReadException TYPE=Saving", "Later"], recorder.Events.TakeLast(4));
+        Assert.Equal(["Found What=Hat", "Menu.UNKNOWN.Tapped.UNKNOWN", "More0"], _recorder.Events.Take(3));
+        Assert.Equal(["More17", "NewInstall NEW_INSTALL_DATE=04/05/2031", "DEBUG eventType=HashReadException TYPE=Saving", "Later"], _recorder.Events.TakeLast(4));
 
         Preferences.Save();
         Statics.Reset();
@@ -85,36 +85,36 @@ public sealed class TelemetryTests : IDisposable
     [Fact]
     public void Disabled_service_sends_no_events_that_were_queued_at_launch()
     {
-        TelemetryServiceManager.Add(recorder);
+        TelemetryServiceManager.Add(_recorder);
         KestryTelemetry.LogEvent("Found");
-        recorder.IsEnabled = false;
-        recorder.SetReady();
+        _recorder.IsEnabled = false;
+        _recorder.SetReady();
         KestryTelemetry.LogEvent("Later");
-        Assert.Empty(recorder.Events);
+        Assert.Empty(_recorder.Events);
     }
 
     [Theory]
     [InlineData("{}", "both"), InlineData("""{"ListOfServices": []}""", "none"), InlineData("""{"ListOfServices": ["Recording"]}""", "recorder"), InlineData("""{"ListOfServices": ["OtherTelemetryService", "Unknown"]}""", "other")]
     public void Configuration_selects_the_services_that_receive_events(string document, string receivers)
     {
-        content.Write("a/Configs/Telemetry.json", document.Replace("{", """{"TimerCutoff": 5, """).Replace(", }", "}"));
-        TelemetryServiceManager.Add(recorder);
+        _content.Write("a/Configs/Telemetry.json", document.Replace("{", """{"TimerCutoff": 5, """).Replace(", }", "}"));
+        TelemetryServiceManager.Add(_recorder);
         KestryTelemetry.Initialize();
         var other = new OtherTelemetryService();
         for (int i = 0; i < 2; i++) TelemetryServiceManager.Add(other);          // a module can be initialized again
-        recorder.IsReady = other.IsReady = true;
+        _recorder.IsReady = other.IsReady = true;
         KestryTelemetry.LogEvent("Hello");
         KestryTelemetry.SetUserProperty("language", "fr");
-        Assert.Equal((receivers is "both" or "recorder" ? 1 : 0, receivers is "both" or "other" ? 1 : 0), (recorder.Events.Count, other.Events.Count));
-        Assert.Equal(("fr", "fr", "XX"), (recorder.UserProperties["LANGUAGE"], other.UserProperties["LANGUAGE"], other.UserProperties["DATA_SERVER_COUNTRY"]));
+        Assert.Equal((receivers is "both" or "recorder" ? 1 : 0, receivers is "both" or "other" ? 1 : 0), (_recorder.Events.Count, other.Events.Count));
+        Assert.Equal(("fr", "fr", "XX"), (_recorder.UserProperties["LANGUAGE"], other.UserProperties["LANGUAGE"], other.UserProperties["DATA_SERVER_COUNTRY"]));
         Assert.Equal(5, KestryTelemetry.TimerCutoffThreshold);
     }
 
     [Fact]
     public void Unique_event_replaces_the_earlier_events_of_its_telemetry_context()
     {
-        recorder.IsReady = true;
-        TelemetryServiceManager.Add(recorder);
+        _recorder.IsReady = true;
+        TelemetryServiceManager.Add(_recorder);
         KestryTelemetry.StartContext(new TelemetryContext("Root", true));
         KestryTelemetry.StartContext(new TelemetryContext("Shop", true));
         Assert.Equal("Root.Shop.", KestryTelemetry.GetFullContext());
@@ -123,7 +123,7 @@ public sealed class TelemetryTests : IDisposable
         KestryTelemetry.EndContext();
         KestryTelemetry.EndContext();
         KestryTelemetry.EndContext();
-        Assert.Equal(["Bought"], recorder.Events);
+        Assert.Equal(["Bought"], _recorder.Events);
     }
 
     private sealed class RecordingHandler(Action<string> record) : IEventHandler, IUserPropertyHandler
@@ -136,7 +136,7 @@ public sealed class TelemetryTests : IDisposable
     [Fact]
     public void Event_handler_can_add_another_handler_before_it_throws_an_exception()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         var events = new List<string>();
         var second = new RecordingHandler(events.Add);
         KestryTelemetry.AddEventHandler(new RecordingHandler(_ =>
@@ -167,7 +167,7 @@ public sealed class TelemetryTests : IDisposable
     [Fact]
     public void User_property_that_a_service_fails_to_set_does_not_affect_others()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         var failing = new FailingTelemetryService();
         KestryTelemetry.SetUserProperty("long", "story");
         KestryTelemetry.SetUserProperty("hat", "straw");
@@ -179,19 +179,19 @@ public sealed class TelemetryTests : IDisposable
     [Fact]
     public void User_property_callback_can_set_another_property()
     {
-        TelemetryServiceManager.Add(recorder);
+        TelemetryServiceManager.Add(_recorder);
         KestryTelemetry.SetUserProperty("hat", static () =>
         {
             if (TelemetryServiceManager.GetUserProperty("mood") is null) KestryTelemetry.SetUserProperty("mood", static () => "merry");
             return "straw";
         });
-        Assert.Equal(("straw", "merry"), (recorder.UserProperties["HAT"], recorder.UserProperties["MOOD"]));
+        Assert.Equal(("straw", "merry"), (_recorder.UserProperties["HAT"], _recorder.UserProperties["MOOD"]));
     }
 
     [Fact]
     public void Event_that_a_service_fails_to_log_does_not_affect_other_queued_events()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         var failing = new FailingTelemetryService();
         TelemetryServiceManager.Add(failing);
         foreach (var name in (string[])["First", "Long", "Last"]) failing.QueueEvent(name, null);
@@ -203,28 +203,28 @@ public sealed class TelemetryTests : IDisposable
     public void User_property_string_takes_precedence_over_a_callback()
     {
         int hats = 1;
-        TelemetryServiceManager.Add(recorder);
+        TelemetryServiceManager.Add(_recorder);
         KestryTelemetry.SetUserProperty("hats", () => hats.ToString());
         hats = 2;
         KestryTelemetry.SetUserProperty("mood", (string?)null);
-        Assert.Equal(("2", "null"), (recorder.UserProperties["HATS"], recorder.UserProperties["MOOD"]));
+        Assert.Equal(("2", "null"), (_recorder.UserProperties["HATS"], _recorder.UserProperties["MOOD"]));
         KestryTelemetry.SetUserProperty("HATS", "many");
         Assert.Equal("many", TelemetryServiceManager.GetUserProperty("hats"));
         TelemetryServiceManager.RemoveUserProperty("Hats");
-        Assert.False(recorder.UserProperties.ContainsKey("HATS"));
+        Assert.False(_recorder.UserProperties.ContainsKey("HATS"));
     }
 
     [Fact]
     public void Exception_in_a_user_property_callback_is_logged_and_sends_null()
     {
         bool isHatLost = false;
-        TelemetryServiceManager.Add(recorder);
+        TelemetryServiceManager.Add(_recorder);
         KestryTelemetry.SetUserProperty("hat", () => isHatLost ? throw new InvalidOperationException("the hat is lost") : "straw");
         isHatLost = true;
         KestryTelemetry.SetUserProperty("mood", "merry");
         KestryTelemetry.AddUserPropertyHandler(new RecordingHandler(static _ => { }));
         KestryTelemetry.SetUserProperty("cap", static () => throw new InvalidOperationException("on purpose"));
-        Assert.Equal(("null", "merry", "null"), (recorder.UserProperties["HAT"], recorder.UserProperties["MOOD"], TelemetryServiceManager.GetUserProperty("cap")));
-        Assert.Single(play.LogLines, static line => line.Contains("the hat is lost"));
+        Assert.Equal(("null", "merry", "null"), (_recorder.UserProperties["HAT"], _recorder.UserProperties["MOOD"], TelemetryServiceManager.GetUserProperty("cap")));
+        Assert.Single(_play.LogLines, static line => line.Contains("the hat is lost"));
     }
 }

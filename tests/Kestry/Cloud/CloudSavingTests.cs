@@ -16,9 +16,9 @@ public sealed class CloudSavingTests : IDisposable
         {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Purse*", "IsEncrypted": true}, {"KeyName": "Secret", "CanBeUploaded": false}, {"KeyName": "Nick"}, {"KeyName": "Pet", "Type": "TEXT"}
         """;
 
-    private readonly Play play = new();
-    private readonly TestContent content = new();
-    private readonly AccountService service = new();
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
+    private readonly AccountService _service = new();
 
     public CloudSavingTests()
     {
@@ -29,16 +29,16 @@ public sealed class CloudSavingTests : IDisposable
 
     public void Dispose()
     {
-        content.Dispose();
-        play.Dispose();
+        _content.Dispose();
+        _play.Dispose();
     }
 
-    private void DeclareKeys(string keys) => content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", $$"""{"type": "CloudKeys", "_tableKeys": [{"TableName": "Game", "SaveKeys": [{{keys}}]}]}""");
-    private void WriteConfiguration(bool isEnabled) => content.Write("cloud/Configs/CloudSaving.json", $$"""{"Enabled": {{(isEnabled ? "true" : "false")}}, "Url": "http://cloud.example/", "BatchLimit": 3, "BatchTime": 20}""");
+    private void DeclareKeys(string keys) => _content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", $$"""{"type": "CloudKeys", "_tableKeys": [{"TableName": "Game", "SaveKeys": [{{keys}}]}]}""");
+    private void WriteConfiguration(bool isEnabled) => _content.Write("cloud/Configs/CloudSaving.json", $$"""{"Enabled": {{(isEnabled ? "true" : "false")}}, "Url": "http://cloud.example/", "BatchLimit": 3, "BatchTime": 20}""");
 
     private void ConnectServices()
     {
-        WebHosts.Fallback = service.Respond;
+        WebHosts.Fallback = _service.Respond;
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         DataServerClient.IsOffline = true;                  // uses the installed configuration as if the server had sent it
     }
@@ -49,7 +49,7 @@ public sealed class CloudSavingTests : IDisposable
         var saving = new CloudSaving();
         saving.Initialize(static () => { }, static () => Assert.Fail("CloudKeys not found"));
         CoreServices.Set<ICloudSaving>(saving);
-        play.Step(3);
+        _play.Step(3);
         return saving;
     }
 
@@ -65,12 +65,12 @@ public sealed class CloudSavingTests : IDisposable
     [Fact]
     public void New_device_downloads_the_cloud_data_once()
     {
-        service.Store("Shimmers", "INT", 12);
-        service.Store("Speed", "UNKNOWN", "1,5");
-        service.Store("Name", "STRING", AccountService.Encode("Käthe"));
-        service.Store("Stage7", "UNKNOWN", 3);
-        service.Store("Undeclared", "UNKNOWN", 3);
-        service.Store("Secret", "INT", null);
+        _service.Store("Shimmers", "INT", 12);
+        _service.Store("Speed", "UNKNOWN", "1,5");
+        _service.Store("Name", "STRING", AccountService.Encode("Käthe"));
+        _service.Store("Stage7", "UNKNOWN", 3);
+        _service.Store("Undeclared", "UNKNOWN", 3);
+        _service.Store("Secret", "INT", null);
         string? name = null;
         Start().ReadComplete += () => name = SaveManager.Instance.Load("Name", "");
         var saved = SaveManager.Instance;
@@ -82,31 +82,31 @@ public sealed class CloudSavingTests : IDisposable
         saved.Save("Purse1", 5);
         Assert.True(saved.ContainsEncryptedKey("Purse1"));
         Restart().SendChangedValues();                       // after a restart, the data is not downloaded again
-        play.Step(3);
-        Assert.Equal(["validate", "read", "validate", "update Stage7=4, Purse1=5"], service.Requests);
+        _play.Step(3);
+        Assert.Equal(["validate", "read", "validate", "update Stage7=4, Purse1=5"], _service.Requests);
     }
 
     [Fact]
     public void Debug_log_contains_neither_user_IDs_nor_saved_values()
     {
-        content.Write("cloud/Configs/CloudSaving.json", """{"Enabled": true, "Url": "http://cloud.example/", "BatchLimit": 2, "DebugLogging": true}""");
-        service.Id = "no815";
-        service.Store("Name", "STRING", AccountService.Encode("Käthe"));
-        Start(service.Id);
+        _content.Write("cloud/Configs/CloudSaving.json", """{"Enabled": true, "Url": "http://cloud.example/", "BatchLimit": 2, "DebugLogging": true}""");
+        _service.Id = "no815";
+        _service.Store("Name", "STRING", AccountService.Encode("Käthe"));
+        Start(_service.Id);
         SaveManager.Instance.Save("Shimmers", 4711);
         SaveManager.Instance.Save("Name", "Ann");
-        play.Step(3);
-        var lines = play.LogLines.Where(static line => line.Contains("-CloudSaving-")).ToArray();
+        _play.Step(3);
+        var lines = _play.LogLines.Where(static line => line.Contains("-CloudSaving-")).ToArray();
         foreach (var step in (string[])["User ID is NOT new.", "Read received a table key: Game: Name", "marking for upload. Key: Shimmers", "Data is: Game: Shimmers", "Data sent was: Game: Shimmers"])
             Assert.Contains(lines, line => line.Contains(step));
-        foreach (var secret in (string[])[service.Id, KestryUserData.Instance.PrivateId, "4711", "Ann", "Käthe"]) Assert.DoesNotContain(play.LogLines, line => line.Contains(secret, StringComparison.Ordinal));
+        foreach (var secret in (string[])[_service.Id, KestryUserData.Instance.PrivateId, "4711", "Ann", "Käthe"]) Assert.DoesNotContain(_play.LogLines, line => line.Contains(secret, StringComparison.Ordinal));
     }
 
     [Fact]
     public void Changes_are_uploaded_in_batches()
     {
         var saving = Start();
-        service.Requests.Clear();
+        _service.Requests.Clear();
         var saved = SaveManager.Instance;
         saved.Save("Shimmers", 1);
         saved.Save("Shimmers", 2);
@@ -115,25 +115,25 @@ public sealed class CloudSavingTests : IDisposable
         saved.Save("Speed", 0.5f);
         saved.Save("Name", "Ann");
         saved.Save("Shimmers", 2);                           // saves the same value again during the upload
-        play.Step(3);
-        Assert.Equal("update Shimmers=2, Speed=0.5, Name=Ann", Assert.Single(service.Requests));
+        _play.Step(3);
+        Assert.Equal("update Shimmers=2, Speed=0.5, Name=Ann", Assert.Single(_service.Requests));
         Assert.True(saved.Load("ShimmersIsSent", false));
 
         saved.Save("Shimmers", 3);
         saved.Save("Shimmers", 2);                           // back to the uploaded value, so there is no change to upload
         Assert.Equal(0, saving.CurrentBatchCount);
         saved.Save("Speed", 0.25f);
-        play.StepFor(21);
-        Assert.Equal("update Speed=0.25", service.Requests[^1]);
+        _play.StepFor(21);
+        Assert.Equal("update Speed=0.25", _service.Requests[^1]);
         foreach (float speed in (float[])[1, 2])
         {
             saved.Save("Speed", speed);
             saving.SendChangedValues();
         }
-        play.Step(3);
-        Assert.Equal("update Speed=1", service.Requests[^1]);  // the other one waits: two uploads at a time could arrive in the wrong order
-        play.StepFor(21);
-        Assert.Equal("update Speed=2", service.Requests[^1]);
+        _play.Step(3);
+        Assert.Equal("update Speed=1", _service.Requests[^1]); // the other one waits: two uploads at a time could arrive in the wrong order
+        _play.StepFor(21);
+        Assert.Equal("update Speed=2", _service.Requests[^1]);
     }
 
     [Fact]
@@ -141,30 +141,30 @@ public sealed class CloudSavingTests : IDisposable
     {
         Start();
         for (int stage = 1; stage <= 6; stage++) SaveManager.Instance.Save($"Stage{stage}", 1);
-        play.Step(6);
-        Assert.Equal(["update Stage1=1, Stage2=1, Stage3=1", "update Stage4=1, Stage5=1, Stage6=1"], service.Requests[^2..]);
+        _play.Step(6);
+        Assert.Equal(["update Stage1=1, Stage2=1, Stage3=1", "update Stage4=1, Stage5=1, Stage6=1"], _service.Requests[^2..]);
     }
 
     [Theory, InlineData(404, true), InlineData(0, true), InlineData(503, false), InlineData(413, true)]
     public void Failed_uploads_are_repeated(int status, bool isSoon)
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         Start();
-        service.Requests.Clear();
-        service.Status = status;
+        _service.Requests.Clear();
+        _service.Status = status;
         foreach (var key in (string[])["Shimmers", "Stage1", "Stage2"]) SaveManager.Instance.Save(key, 9);
-        play.Step(30);
-        Assert.Single(service.Requests);                        // no immediate retries
+        _play.Step(30);
+        Assert.Single(_service.Requests);                       // no immediate retries
         Assert.False(SaveManager.Instance.Load("ShimmersIsSent", true));
         SaveManager.Instance.Save("Shimmers", 10);           // a newer value than that of the failed upload
-        service.Status = 200;
-        if (isSoon) play.StepFor(21);
+        _service.Status = 200;
+        if (isSoon) _play.StepFor(21);
         else
         {
             Restart().SendChangedValues();
-            play.Step(5);
+            _play.Step(5);
         }
-        var sent = service.Requests[^1];
+        var sent = _service.Requests[^1];
         Assert.Contains("Shimmers=10", sent);
         Assert.Contains("Stage2=9", sent);
         Assert.True(SaveManager.Instance.Load("ShimmersIsSent", false));
@@ -174,16 +174,16 @@ public sealed class CloudSavingTests : IDisposable
     public void Failing_service_is_asked_less_and_less_often(int status, bool isValidated)
     {
         Start();                                             // downloads the values in the cloud
-        service.Requests.Clear();
-        service.Status = isValidated ? 200 : status;
+        _service.Requests.Clear();
+        _service.Status = isValidated ? 200 : status;
         Restart();
-        service.Status = status;
+        _service.Status = status;
         SaveManager.Instance.Save("Speed", 2f);
-        play.StepFor(3600, 0.5f);
-        Assert.InRange(service.Requests.Count, 10, 40);      // the batch timer has run out 180 times
-        service.Status = 200;
-        play.StepFor(201, 0.5f);
-        Assert.Equal("update Speed=2", service.Requests[^1]);
+        _play.StepFor(3600, 0.5f);
+        Assert.InRange(_service.Requests.Count, 10, 40);     // the batch timer has run out 180 times
+        _service.Status = 200;
+        _play.StepFor(201, 0.5f);
+        Assert.Equal("update Speed=2", _service.Requests[^1]);
     }
 
     /// <summary>
@@ -192,29 +192,29 @@ public sealed class CloudSavingTests : IDisposable
     [Theory, InlineData("validate"), InlineData("read")]
     public void New_device_downloads_the_cloud_data_as_soon_as_the_service_recovers(string failingOperation)
     {
-        service.Store("Shimmers", "INT", 500);
-        service.FailingOperation = failingOperation;
+        _service.Store("Shimmers", "INT", 500);
+        _service.FailingOperation = failingOperation;
         Start();
-        play.StepFor(600, 0.5f);
-        Assert.InRange(service.Requests.Count, 10, 17);      // less and less often
-        service.FailingOperation = null;
-        play.StepFor(21, 0.5f);
+        _play.StepFor(600, 0.5f);
+        Assert.InRange(_service.Requests.Count, 10, 17);     // less and less often
+        _service.FailingOperation = null;
+        _play.StepFor(21, 0.5f);
         Assert.Equal(500, SaveManager.Instance.Load("Shimmers", 0));
     }
 
     [Fact]
     public void Changes_before_the_initial_download_are_kept()
     {
-        service.Store("Shimmers", "INT", 12);
-        service.Store("Name", "STRING", AccountService.Encode("Old"));
-        service.Status = 0;
+        _service.Store("Shimmers", "INT", 12);
+        _service.Store("Name", "STRING", AccountService.Encode("Old"));
+        _service.Status = 0;
         Start();
         SaveManager.Instance.Save("Shimmers", 3);
-        service.Status = 200;
-        play.StepFor(6);                                     // the first retry follows after five seconds
-        play.StepFor(21);
+        _service.Status = 200;
+        _play.StepFor(6);                                    // the first retry follows after five seconds
+        _play.StepFor(21);
         Assert.Equal(3, SaveManager.Instance.Load("Shimmers", 0));
-        Assert.Contains("Shimmers=3", service.Requests[^1]);
+        Assert.Contains("Shimmers=3", _service.Requests[^1]);
     }
 
     /// <param name="wasSkipped">
@@ -228,26 +228,26 @@ public sealed class CloudSavingTests : IDisposable
         saved.Save("CloudSavingForceSyncRequested", wasSkipped);
         saved.Save("Speed", 1f);                             // saved without a flag that tells whether it was uploaded
         saved.Save("Name", "Ann");
-        service.Store("Speed", "FLOAT", 2);
-        service.Store("Shimmers", "INT", 5);
+        _service.Store("Speed", "FLOAT", 2);
+        _service.Store("Shimmers", "INT", 5);
         Start();
-        play.StepFor(21);
+        _play.StepFor(21);
         Assert.Equal((speed, shimmers), (saved.Load("Speed", 0f), saved.Load("Shimmers", 0)));
-        Assert.Contains("Name=Ann", service.Requests[^1]);
-        Assert.Equal(wasSkipped, service.Requests[^1].Contains("Speed=1"));
+        Assert.Contains("Name=Ann", _service.Requests[^1]);
+        Assert.Equal(wasSkipped, _service.Requests[^1].Contains("Speed=1"));
     }
 
     [Fact]
     public void App_update_downloads_the_values_of_new_keys_once()
     {
-        service.Store("Level", "INT", 4);                    // from a device that already has the new version
+        _service.Store("Level", "INT", 4);                   // from a device that already has the new version
         Start();
         DeclareKeys(Keys + """, {"KeyName": "Level"}""");
         Restart();
         Assert.Equal(4, SaveManager.Instance.Load("Level", 0));
-        service.Requests.Clear();
+        _service.Requests.Clear();
         Restart();
-        Assert.DoesNotContain("read", service.Requests);
+        Assert.DoesNotContain("read", _service.Requests);
     }
 
     /// <summary>
@@ -258,16 +258,16 @@ public sealed class CloudSavingTests : IDisposable
     public void App_update_keeps_higher_numbers_if_new_keys_change_before_the_download(string failingOperation)
     {
         Start();
-        service.Store("Level", "INT", 20);
+        _service.Store("Level", "INT", 20);
         DeclareKeys(Keys + """, {"KeyName": "Level"}""");
-        service.FailingOperation = failingOperation;
+        _service.FailingOperation = failingOperation;
         Restart();
         SaveManager.Instance.Save("Level", 1);
-        play.StepFor(60);
-        service.FailingOperation = null;
-        play.StepFor(60);
+        _play.StepFor(60);
+        _service.FailingOperation = null;
+        _play.StepFor(60);
         Assert.Equal(20, SaveManager.Instance.Load("Level", 0));
-        Assert.DoesNotContain(service.Requests, static line => line.StartsWith("update", StringComparison.Ordinal));
+        Assert.DoesNotContain(_service.Requests, static line => line.StartsWith("update", StringComparison.Ordinal));
     }
 
     /// <param name="onDevice">The value that the earlier version has only saved on the device.</param>
@@ -276,11 +276,11 @@ public sealed class CloudSavingTests : IDisposable
     {
         Start();
         if (onDevice is { } value) SaveManager.Instance.Save("Level", value);
-        if (inCloud is not null) service.Store("Level", "INT", inCloud);
+        if (inCloud is not null) _service.Store("Level", "INT", inCloud);
         DeclareKeys(Keys + """, {"KeyName": "Level"}""");
         Restart();
-        play.StepFor(21);
-        Assert.Equal((expected, onDevice == expected), (SaveManager.Instance.Load("Level", 0), service.Requests[^1] == $"update Level={expected}"));
+        _play.StepFor(21);
+        Assert.Equal((expected, onDevice == expected), (SaveManager.Instance.Load("Level", 0), _service.Requests[^1] == $"update Level={expected}"));
     }
 
     [Fact]
@@ -288,13 +288,13 @@ public sealed class CloudSavingTests : IDisposable
     {
         Start();
         SaveManager.Instance.Save("Level", 20);
-        service.Store("Level", "INT", 4);
+        _service.Store("Level", "INT", 4);
         DeclareKeys(Keys + """, {"KeyName": "Level"}""");
-        service.FailingOperation = "read";
+        _service.FailingOperation = "read";
         Restart().ReadComplete += static () => SaveManager.Instance.Save("Level", 20);
-        service.FailingOperation = null;
-        play.StepFor(30);
-        Assert.Equal("update Level=20", service.Requests[^1]);
+        _service.FailingOperation = null;
+        _play.StepFor(30);
+        Assert.Equal("update Level=20", _service.Requests[^1]);
     }
 
     [Fact]
@@ -302,26 +302,26 @@ public sealed class CloudSavingTests : IDisposable
     {
         Start();
         SaveManager.Instance.Save("Name", "Ann");
-        play.StepFor(21);
-        service.Store("Name", "STRING", AccountService.Encode("Ben"));
+        _play.StepFor(21);
+        _service.Store("Name", "STRING", AccountService.Encode("Ben"));
         DeclareKeys(Keys + """, {"KeyName": "Level"}""");
-        service.Requests.Clear();
+        _service.Requests.Clear();
         Restart();
-        play.StepFor(21);
+        _play.StepFor(21);
         Assert.Equal("Ann", SaveManager.Instance.Load("Name", ""));
-        Assert.Equal(["validate", "read"], service.Requests);
+        Assert.Equal(["validate", "read"], _service.Requests);
     }
 
     [Fact]
     public void Initial_download_at_the_next_start_replaces_uploaded_values()
     {
-        service.FailingOperation = "read";
+        _service.FailingOperation = "read";
         Start();
         SaveManager.Instance.Save("Shimmers", 1);
-        play.StepFor(21);
-        Assert.Equal("update Shimmers=1", service.Requests[^1]);
-        service.Store("Shimmers", "INT", 501);               // from another device, which has not lost the player's progress
-        service.FailingOperation = null;
+        _play.StepFor(21);
+        Assert.Equal("update Shimmers=1", _service.Requests[^1]);
+        _service.Store("Shimmers", "INT", 501);              // from another device, which has not lost the player's progress
+        _service.FailingOperation = null;
         Restart();
         Assert.Equal(501, SaveManager.Instance.Load("Shimmers", 0));
     }
@@ -332,27 +332,27 @@ public sealed class CloudSavingTests : IDisposable
     {
         var saved = SaveManager.Instance;
         saved.Save("Level", 1);                              // not declared yet
-        service.Store("Secret", "INT", 1);
+        _service.Store("Secret", "INT", 1);
         Start();
         saved.Save("Shimmers", 60);
         saved.Save("Speed", 2f);
         saved.Save("Name", "Ann");
-        play.StepFor(21);
-        service.Store("Shimmers", "INT", 54);                // from another device, like the next one
-        service.Store("Level", "INT", 4);
-        service.Store("Speed", "FLOAT", 2.5);                // the player has made progress there
-        service.Store("Secret", "INT", 2);                   // devices don't upload this value, so the service can change it
+        _play.StepFor(21);
+        _service.Store("Shimmers", "INT", 54);               // from another device, like the next one
+        _service.Store("Level", "INT", 4);
+        _service.Store("Speed", "FLOAT", 2.5);               // the player has made progress there
+        _service.Store("Secret", "INT", 2);                  // devices don't upload this value, so the service can change it
         saved.Remove("Name");                                // was lost, for example because a save file was copied from another device
         DeclareKeys(Keys + """, {"KeyName": "Level"}""");
-        service.Status = status;
+        _service.Status = status;
         Restart();
-        service.Status = 200;
-        service.Requests.Clear();
+        _service.Status = 200;
+        _service.Requests.Clear();
         Restart();
-        play.StepFor(21);
+        _play.StepFor(21);
         saved = SaveManager.Instance;
         Assert.Equal((60, 4, 2.5f, 2, "Ann"), (saved.Load("Shimmers", 0), saved.Load("Level", 0), saved.Load("Speed", 0f), saved.Load("Secret", 0), saved.Load("Name", "")));
-        Assert.DoesNotContain(service.Requests, static line => line.StartsWith("update", StringComparison.Ordinal));
+        Assert.DoesNotContain(_service.Requests, static line => line.StartsWith("update", StringComparison.Ordinal));
     }
 
     [Fact]
@@ -363,11 +363,11 @@ public sealed class CloudSavingTests : IDisposable
         SaveManager.Instance.Save("Speed", 2f);
         SaveManager.Instance.Save("Secret", 5);              // devices never upload this value
         Restart();
-        play.StepFor(21);
-        Assert.Equal("update Speed=2", service.Requests[^1]);
-        service.Requests.Clear();
+        _play.StepFor(21);
+        Assert.Equal("update Speed=2", _service.Requests[^1]);
+        _service.Requests.Clear();
         Restart();
-        Assert.Equal("validate", Assert.Single(service.Requests));
+        Assert.Equal("validate", Assert.Single(_service.Requests));
     }
 
     [Fact]
@@ -376,12 +376,12 @@ public sealed class CloudSavingTests : IDisposable
         var saved = SaveManager.Instance;
         saved.Save("CloudSaveReadHasOccurred", true);
         saved.Save("Speed", 1f);                             // was saved by the earlier version, which did not declare this key yet
-        service.Store("Speed", "FLOAT", 2);                  // newer, from another device
-        service.Status = 0;                                  // the service doesn't respond at once
+        _service.Store("Speed", "FLOAT", 2);                 // newer, from another device
+        _service.Status = 0;                                 // the service doesn't respond at once
         Start();
         saved.Save("Speed", 1f);                             // the game saves the same value again, for example when the settings are loaded
-        service.Status = 200;
-        play.StepFor(30);
+        _service.Status = 200;
+        _play.StepFor(30);
         Assert.Equal(2, saved.Load("Speed", 0f));
     }
 
@@ -391,13 +391,13 @@ public sealed class CloudSavingTests : IDisposable
     {
         var saved = SaveManager.Instance;
         if (localValue.Length > 0) saved.Save("Nick", localValue);
-        if (cloudValue is not null) service.Store("Nick", "INT", cloudValue);
+        if (cloudValue is not null) _service.Store("Nick", "INT", cloudValue);
         Start();
         Assert.Equal(localValue, saved.Load("Nick", ""));
         if (localValue.Length > 0) saved.Save("Nick", localValue);
-        play.StepFor(21);
-        Assert.Equal(["validate", "read"], service.Requests);
-        Assert.Contains(play.LogLines, static line => line.Contains("\"Nick\" is not synchronized"));
+        _play.StepFor(21);
+        Assert.Equal(["validate", "read"], _service.Requests);
+        Assert.Contains(_play.LogLines, static line => line.Contains("\"Nick\" is not synchronized"));
     }
 
     [Theory, InlineData("Shimers", "Shimmers"), InlineData("speed", "Speed"), InlineData("Speed", null), InlineData("Stage4", null), InlineData("Gifts", null)]
@@ -406,7 +406,7 @@ public sealed class CloudSavingTests : IDisposable
         Start();
         SaveManager.Instance.Save(saved, 1.5f);
         SaveManager.Instance.Save(saved, 2.5f);
-        Assert.Equal(declared is null ? [] : [$"\"CloudSaving/CloudSaveKeys\": \"{declared}\" was never saved (is \"{saved}\" meant?)"], play.LogLines.Where(static line => line.Contains("was never saved")));
+        Assert.Equal(declared is null ? [] : [$"\"CloudSaving/CloudSaveKeys\": \"{declared}\" was never saved (is \"{saved}\" meant?)"], _play.LogLines.Where(static line => line.Contains("was never saved")));
     }
 
     /// <summary>
@@ -419,33 +419,33 @@ public sealed class CloudSavingTests : IDisposable
         if (value is int whole) SaveManager.Instance.Save(key, whole);
         else if (value is float number) SaveManager.Instance.Save(key, number);
         else SaveManager.Instance.Save(key, (string)value);
-        play.StepFor(21);
+        _play.StepFor(21);
         Restart();
-        play.StepFor(21);
-        Assert.DoesNotContain(service.Requests, static line => line.StartsWith("update", StringComparison.Ordinal));
-        Assert.Contains(play.LogLines, line => line.Contains($"\"{key}\" is not synchronized"));
+        _play.StepFor(21);
+        Assert.DoesNotContain(_service.Requests, static line => line.StartsWith("update", StringComparison.Ordinal));
+        Assert.Contains(_play.LogLines, line => line.Contains($"\"{key}\" is not synchronized"));
     }
 
     [Theory, InlineData("us"), InlineData("<html>Welcome to the hotel</html>"), InlineData("{}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": null}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": [null]}")]
     public void Invalid_responses_change_nothing(string response)
     {
-        play.ExpectErrors();
-        service.Store("Name", "STRING", AccountService.Encode("Ann"));
-        service.InvalidResponse = ("validate", response);
+        _play.ExpectErrors();
+        _service.Store("Name", "STRING", AccountService.Encode("Ann"));
+        _service.InvalidResponse = ("validate", response);
         var saving = Start();
         Assert.Equal(("user", false), (CloudUserData.Instance.PublicId, saving.IsUserValidated));
-        service.InvalidResponse = ("read", response);
-        play.StepFor(6);                                     // the first retry follows after five seconds
-        Assert.Equal((true, true, ""), (saving.IsUserValidated, service.Requests[^1] == "read", SaveManager.Instance.Load("Name", "")));
-        service.InvalidResponse = ("update", response);
-        play.StepFor(6);
+        _service.InvalidResponse = ("read", response);
+        _play.StepFor(6);                                    // the first retry follows after five seconds
+        Assert.Equal((true, true, ""), (saving.IsUserValidated, _service.Requests[^1] == "read", SaveManager.Instance.Load("Name", "")));
+        _service.InvalidResponse = ("update", response);
+        _play.StepFor(6);
         Assert.Equal("Ann", SaveManager.Instance.Load("Name", ""));
         SaveManager.Instance.Save("Speed", 2f);
-        play.StepFor(21);
-        service.InvalidResponse = null;
-        service.Requests.Clear();
-        play.StepFor(21);
-        Assert.Equal("update Speed=2", Assert.Single(service.Requests));
+        _play.StepFor(21);
+        _service.InvalidResponse = null;
+        _service.Requests.Clear();
+        _play.StepFor(21);
+        Assert.Equal("update Speed=2", Assert.Single(_service.Requests));
     }
 
     [Theory, InlineData(false, "user"), InlineData(true, "")]
@@ -455,38 +455,38 @@ public sealed class CloudSavingTests : IDisposable
         bool? isValidated = null;
         Start(publicId).ValidateUser(isValid => isValidated = isValid);
         SaveManager.Instance.Save("Shimmers", 3);
-        play.StepFor(30);
-        Assert.Empty(service.Requests);
+        _play.StepFor(30);
+        Assert.Empty(_service.Requests);
         Assert.False(isValidated);
     }
 
     [Fact]
     public void Local_data_takes_precedence_after_the_initial_download_has_failed()
     {
-        service.Store("Name", "STRING", AccountService.Encode("Old"));
+        _service.Store("Name", "STRING", AccountService.Encode("Old"));
         SaveManager.Instance.Save("Name", "New");
-        service.Status = 503;
+        _service.Status = 503;
         Start();
-        service.Status = 200;
-        service.InvalidResponse = ("read", "<html>Welcome to the hotel</html>");
-        play.ExpectErrors();
+        _service.Status = 200;
+        _service.InvalidResponse = ("read", "<html>Welcome to the hotel</html>");
+        _play.ExpectErrors();
         Restart();
-        service.InvalidResponse = null;
-        play.StepFor(6);                                     // the first retry follows after five seconds
-        play.StepFor(21);
-        Assert.Equal(("New", "update Name=New"), (SaveManager.Instance.Load("Name", ""), service.Requests[^1]));
+        _service.InvalidResponse = null;
+        _play.StepFor(6);                                    // the first retry follows after five seconds
+        _play.StepFor(21);
+        Assert.Equal(("New", "update Name=New"), (SaveManager.Instance.Load("Name", ""), _service.Requests[^1]));
     }
 
     [Theory, InlineData("user", true), InlineData("unknown", false), InlineData("", null), InlineData("../user", null)]
     public void DoesIdExist_tells_whether_an_ID_is_registered(string id, bool? expected)
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         Start();
         bool? result = null;
         string? problem = null;
-        service.ForwardsValidation = true;
+        _service.ForwardsValidation = true;
         CloudRequest.DoesIdExist("http://cloud.example/", id, "KestryAccountIDs", exists => result = exists, error => problem = error.ErrorMessage);
-        play.Step(2);
+        _play.Step(2);
         Assert.Equal((expected, expected is null), (result, problem is not null));
     }
 
@@ -496,64 +496,64 @@ public sealed class CloudSavingTests : IDisposable
     public void User_is_validated_as_soon_as_an_ID_may_be_assigned()
     {
         DeclareKeys("""{"KeyName": "Level", "CancelRead": false}""");
-        content.Write("cloud/Configs/CloudSaving.json", """{"Enabled": true, "DistributeNewIDs": true, "Url": "http://cloud.example/"}""");
+        _content.Write("cloud/Configs/CloudSaving.json", """{"Enabled": true, "DistributeNewIDs": true, "Url": "http://cloud.example/"}""");
         Start(publicId: "");
         SaveManager.Instance.Save("Level", 2);
         SaveManager.Instance.Overrides["com.kestry.saving.cloud.CloudSavingActive"] = 1;
-        play.StepFor(31);
-        Assert.Equal(["validate", "update Level=2"], service.Requests);
+        _play.StepFor(31);
+        Assert.Equal(["validate", "update Level=2"], _service.Requests);
     }
 
     [Fact]
     public void Forced_upload_does_not_return_a_value_that_was_just_downloaded()
     {
         DeclareKeys("""{"KeyName": "Level", "ForceSend": true}""");
-        service.Store("Level", "INT", 4);
+        _service.Store("Level", "INT", 4);
         Start();
-        play.StepFor(21);
-        Assert.Equal(["validate", "read"], service.Requests);
+        _play.StepFor(21);
+        Assert.Equal(["validate", "read"], _service.Requests);
     }
 
     [Fact]
     public void Empty_validation_response_means_an_unknown_user()
     {
-        service.Id = "";
+        _service.Id = "";
         bool? isValidated = null;
         var saving = Start();
         saving.ValidateUser(isValid => isValidated = isValid);
         SaveManager.Instance.Save("Shimmers", 3);
-        play.StepFor(50);
-        Assert.Equal((false, "validate"), (isValidated, Assert.Single(service.Requests)));
+        _play.StepFor(50);
+        Assert.Equal((false, "validate"), (isValidated, Assert.Single(_service.Requests)));
     }
 
     [Fact]
     public void Pending_user_validation_completes_when_another_request_succeeds()
     {
-        service.Status = 0;
+        _service.Status = 0;
         var results = new List<bool>();
         var saving = Start();
         saving.ValidateUser(results.Add);
-        play.Step(3);
-        service.Status = 200;
+        _play.Step(3);
+        _service.Status = 200;
         SaveManager.Instance.Save("Name", "Ann");
         saving.SendChangedValues();
-        play.Step(3);
+        _play.Step(3);
         Assert.Equal((true, true), (saving.IsUserValidated, Assert.Single(results)));
     }
 
     [Fact]
     public void Exceptions_in_handlers_do_not_affect_other_handlers()
     {
-        play.ExpectErrors();
-        service.Status = 0;
+        _play.ExpectErrors();
+        _service.Status = 0;
         var events = new List<string>();
         var saving = Start();
         saving.ValidateUser(static _ => throw new InvalidOperationException("on purpose"));
         saving.ValidateUser(isValid => events.Add($"valid: {isValid}"));
         saving.ReadComplete += static () => throw new InvalidOperationException("on purpose");
         saving.ReadComplete += () => events.Add("read");
-        service.Status = 200;
-        play.StepFor(6);
+        _service.Status = 200;
+        _play.StepFor(6);
         Assert.Equal(["valid: True", "read"], events);
     }
 
@@ -561,11 +561,11 @@ public sealed class CloudSavingTests : IDisposable
     public void Local_data_is_uploaded_for_a_new_user_ID(string id)
     {
         SaveManager.Instance.Save("Name", "Ann");
-        service.Id = id;
-        service.Store("Name", "STRING", AccountService.Encode("Old"));
+        _service.Id = id;
+        _service.Store("Name", "STRING", AccountService.Encode("Old"));
         Start();
-        play.StepFor(21);
-        Assert.Equal(["validate", "update Name=Ann"], service.Requests);
+        _play.StepFor(21);
+        Assert.Equal(["validate", "update Name=Ann"], _service.Requests);
         Assert.Equal(id, CloudUserData.Instance.PublicId);
     }
 
@@ -576,7 +576,7 @@ public sealed class CloudSavingTests : IDisposable
     /// <summary>Fake of the publisher's account service. The user is already registered there.</summary>
     private sealed class AccountService
     {
-        private readonly AccountServer server = new(Path.Combine(App.PersistentFolder, "accounts"));
+        private readonly AccountServer _server = new(Path.Combine(App.PersistentFolder, "accounts"));
 
         public string Id { get; set; } = "user";
         public int Status { get; set; } = 200;
@@ -593,7 +593,7 @@ public sealed class CloudSavingTests : IDisposable
 
         public static string Encode(string text) => Convert.ToBase64String(Encoding.UTF8.GetBytes(text));
 
-        public void Store(string key, string type, object? value) => server.Update(Id, "Game", new Hashtable { ["KeyName"] = key, ["Type"] = type, ["Value"] = value });
+        public void Store(string key, string type, object? value) => _server.Update(Id, "Game", new Hashtable { ["KeyName"] = key, ["Type"] = type, ["Value"] = value });
 
         public HostResponse Respond(HostRequest call)
         {
@@ -605,8 +605,8 @@ public sealed class CloudSavingTests : IDisposable
             if (Status != 200) return new HostResponse(Status, []);
             if (operation == FailingOperation) return new HostResponse(503, []);
             if (InvalidResponse is { } invalid && invalid.Operation == operation) return HostResponse.Ok(invalid.Text);
-            if (operation != "validate" || ForwardsValidation) return server.Answer(call);
-            if (Id.Length > 0) server.Add("KestryAccountIDs", Id, KestryUserData.Instance.PrivateId);
+            if (operation != "validate" || ForwardsValidation) return _server.Answer(call);
+            if (Id.Length > 0) _server.Add("KestryAccountIDs", Id, KestryUserData.Instance.PrivateId);
             return HostResponse.Ok(Id);
         }
     }

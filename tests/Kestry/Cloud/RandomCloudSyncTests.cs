@@ -23,8 +23,8 @@ public sealed class RandomCloudSyncTests
     /// <param name="IsProcessed">Whether the service carries out the request.</param>
     private sealed record Network(string Name, int? Status, bool IsProcessed);
 
-    private static readonly Network online = new("online", 200, true), offline = new("offline", 0, false), partial = new("only the first key is stored", 200, true);
-    private static readonly Network[] networks = [online, offline, partial, new("refused", 0, false), new("response lost", 0, true), new("404", 404, false), new("503", 503, false),
+    private static readonly Network s_online = new("online", 200, true), s_offline = new("offline", 0, false), s_partial = new("only the first key is stored", 200, true);
+    private static readonly Network[] s_networks = [s_online, s_offline, s_partial, new("refused", 0, false), new("response lost", 0, true), new("404", 404, false), new("503", 503, false),
         new("503, but stored", 503, true), new("no response", null, false)];
 
     /// <summary>
@@ -32,7 +32,7 @@ public sealed class RandomCloudSyncTests
     /// app declares "Later". The app saves "Tour" by itself, so changes before the initial download don't take
     /// precedence over the cloud.
     /// </summary>
-    private static readonly string[] keys = ["Stars", "Coins", "Stage1", "Chair", "Later", "Tour"];
+    private static readonly string[] s_keys = ["Stars", "Coins", "Stage1", "Chair", "Later", "Tour"];
     private const string Declared = """
         {"type": "CloudKeys", "_tableKeys": [{"TableName": "Game", "SaveKeys": [{"KeyName": "Stars"}, {"KeyName": "Coins", "IsEncrypted": true},
         {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Later"}]}, {"TableName": "Room", "SaveKeys": [{"KeyName": "Chair"}, {"KeyName": "Tour", "CancelRead": false}]}]}
@@ -75,8 +75,8 @@ public sealed class RandomCloudSyncTests
     {
         for (int count = random.Next(1, 4); count > 0; count--)
         {
-            var added = new List<string> { $"{keys[random.Next(4, keys.Length)]} = {random.Next(1, 30)}" };
-            if (random.Next(2) == 0) added.Add($"{networks[random.Next(networks.Length)].Name} (1)");
+            var added = new List<string> { $"{s_keys[random.Next(4, s_keys.Length)]} = {random.Next(1, 30)}" };
+            if (random.Next(2) == 0) added.Add($"{s_networks[random.Next(s_networks.Length)].Name} (1)");
             added.Add($"{(random.Next(2) == 0 ? "backup restored" : "new version")} on {random.Next(3)}");
             steps.InsertRange(random.Next(steps.Count + 1), added);
         }
@@ -86,7 +86,7 @@ public sealed class RandomCloudSyncTests
     private static List<string> CreateSteps(Random random) => [.. Enumerable.Range(1, random.Next(4, 30)).Select(number =>
     {
         int device = random.Next(3), value = random.Next(2) == 0 ? random.Next(2) : number, frames = random.Next(2) == 0 ? 1 : random.Next(2, 40), requests = random.Next(2) == 0 ? 1 : 99;
-        var (key, net) = (keys[random.Next(5)], networks[random.Next(networks.Length)]);
+        var (key, net) = (s_keys[random.Next(5)], s_networks[random.Next(s_networks.Length)]);
         return random.Next(20) switch
         {
             < 8 => $"{key} = {value}",
@@ -114,7 +114,7 @@ public sealed class RandomCloudSyncTests
         int number = int.Parse(words[^1] == "frames" ? words[0] : words[^1].Trim('(', ')'));
         if (words is [var key, "=", _]) simulation.Change(key, number);
         else if (words is [_, "frames"]) simulation.Wait(number);
-        else if (Array.Find(networks, net => step.StartsWith(net.Name + " (", StringComparison.Ordinal)) is { } net) simulation.SetNetwork(net, number);
+        else if (Array.Find(s_networks, net => step.StartsWith(net.Name + " (", StringComparison.Ordinal)) is { } net) simulation.SetNetwork(net, number);
         else simulation.SwitchTo(number, isCrashed: words[0] == "crash,", isNew: step.StartsWith("new device", StringComparison.Ordinal), isRestored: words[0] == "backup", isUpgraded: step.StartsWith("new version", StringComparison.Ordinal));
     }
 
@@ -152,19 +152,19 @@ public sealed class RandomCloudSyncTests
 
     private sealed class DeviceSimulation
     {
-        private readonly Play play;
-        private readonly TestContent content;
-        private readonly Device[] devices = [new(), new(), new(), new()];      // the last one is only used by FindError
-        private readonly List<Change> changes = [];
-        private readonly AccountServer service;
-        private Device device = null!;
-        private Network net = online;
-        private int faultyRequests, updates;                     // number of requests until the network works again; number of uploads so far
+        private readonly Play _play;
+        private readonly TestContent _content;
+        private readonly Device[] _devices = [new(), new(), new(), new()];     // the last one is only used by FindError
+        private readonly List<Change> _changes = [];
+        private readonly AccountServer _service;
+        private Device _device = null!;
+        private Network _net = s_online;
+        private int _faultyRequests, _updates;                   // number of requests until the network works again; number of uploads so far
 
         public DeviceSimulation(Play play, TestContent content)
         {
-            (this.play, this.content, service) = (play, content, new AccountServer(Path.Combine(content.Path, "service")));
-            service.Add("KestryAccountIDs", "user", "private");
+            (_play, _content, _service) = (play, content, new AccountServer(Path.Combine(content.Path, "service")));
+            _service.Add("KestryAccountIDs", "user", "private");
             content.Write("cloud/Configs/CloudSaving.json", """{"Enabled": true, "Url": "http://cloud.example/", "BatchLimit": 1, "BatchTime": 4}""");
             SwitchTo(0, isCrashed: true);
         }
@@ -173,48 +173,48 @@ public sealed class RandomCloudSyncTests
         {
             // A device does not upload a value that is equal to the last one it has received from the cloud. But
             // another device may have changed the value in the cloud since then, so the test leaves out such changes.
-            if (device.Values.GetValueOrDefault(key) != value && device.Known.TryGetValue(key, out int known) && known == value) return;
+            if (_device.Values.GetValueOrDefault(key) != value && _device.Known.TryGetValue(key, out int known) && known == value) return;
             SaveManager.Instance.Save(key, value);
-            if (device.Values.GetValueOrDefault(key) == value) return;
-            changes.Add(new(key, value, device, changes.Count));
-            device.Values[key] = value;
+            if (_device.Values.GetValueOrDefault(key) == value) return;
+            _changes.Add(new(key, value, _device, _changes.Count));
+            _device.Values[key] = value;
             // Otherwise, the device can't know whether the change is newer than the value in the cloud.
-            if (IsDeclared(key) && (!device.IsDownloadDue || device.SynchronizedKeys.Contains(key) || !device.HasDownloaded && key != "Tour")) device.ChangedKeys.Add(key);
+            if (IsDeclared(key) && (!_device.IsDownloadDue || _device.SynchronizedKeys.Contains(key) || !_device.HasDownloaded && key != "Tour")) _device.ChangedKeys.Add(key);
         }
 
-        private bool IsDeclared(string key) => key != "Later" || device.IsUpgraded;
+        private bool IsDeclared(string key) => key != "Later" || _device.IsUpgraded;
 
-        public void Wait(int frames) => play.Step(frames, 0.5f);
+        public void Wait(int frames) => _play.Step(frames, 0.5f);
 
         public void SetNetwork(Network newNetwork, int requests)
         {
-            (net, faultyRequests) = (newNetwork, requests);
+            (_net, _faultyRequests) = (newNetwork, requests);
             KestryInternetReachability.Refresh();
         }
 
         public void SwitchTo(int next, bool isCrashed = false, bool isNew = false, bool isRestored = false, bool isUpgraded = false)
         {
             Wait(1);                                        // saves the changes to disk
-            if (isCrashed) play.Crash();
-            else play.Restart();
-            var last = device;
-            if (isNew || isRestored) devices[next] = new();
-            device = devices[next];
-            if (isRestored) Assert.NotEqual(0, Backup.Restore(Path.Combine(content.Path, last.Name), Path.Combine(content.Path, device.Name)));
-            device.ExpectedKeys ??= [.. changes.Where(static change => change.ArrivedAt < int.MaxValue).Select(static change => change.Key)];
-            App.UserFolder = Path.Combine(content.Path, device.Name);
+            if (isCrashed) _play.Crash();
+            else _play.Restart();
+            var last = _device;
+            if (isNew || isRestored) _devices[next] = new();
+            _device = _devices[next];
+            if (isRestored) Assert.NotEqual(0, Backup.Restore(Path.Combine(_content.Path, last.Name), Path.Combine(_content.Path, _device.Name)));
+            _device.ExpectedKeys ??= [.. _changes.Where(static change => change.ArrivedAt < int.MaxValue).Select(static change => change.Key)];
+            App.UserFolder = Path.Combine(_content.Path, _device.Name);
             // The old version of the app saved no "IsSent" flags for values that it had downloaded. So the test deletes
             // these flags before the upgrade.
-            if (isUpgraded && !device.IsUpgraded && CloudSaving.IsReadComplete)
-                foreach (var key in keys.Where(key => !changes.Exists(change => change.Key == key && change.On == device)))
+            if (isUpgraded && !_device.IsUpgraded && CloudSaving.IsReadComplete)
+                foreach (var key in s_keys.Where(key => !_changes.Exists(change => change.Key == key && change.On == _device)))
                 {
                     Preferences.Delete(key + "IsSent");
-                    device.SynchronizedKeys.Remove(key);
+                    _device.SynchronizedKeys.Remove(key);
                 }
-            device.IsDownloadDue |= isUpgraded && !device.IsUpgraded;
-            device.IsUpgraded |= isUpgraded;
-            content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", device.IsUpgraded ? Declared : Declared.Replace("Later", "Never"));
-            App.ReachabilitySource = () => net == offline ? Reachability.None : Reachability.LocalNetwork;
+            _device.IsDownloadDue |= isUpgraded && !_device.IsUpgraded;
+            _device.IsUpgraded |= isUpgraded;
+            _content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", _device.IsUpgraded ? Declared : Declared.Replace("Later", "Never"));
+            App.ReachabilitySource = () => _net == s_offline ? Reachability.None : Reachability.LocalNetwork;
             _ = KestryInternetReachability.Instance;
             WebHosts.Fallback = Respond;
             DataServerClient.IsOffline = true;              // uses the installed configuration as if the server had sent it
@@ -229,67 +229,67 @@ public sealed class RandomCloudSyncTests
             // Apps often save all their values again, even if they have not changed.
             saving.ReadComplete += static () =>
             {
-                foreach (var key in keys)
+                foreach (var key in s_keys)
                     if (ValueOf(key) is { } value) SaveManager.Instance.Save(key, value);
             };
         }
 
         private HostResponse? Respond(HostRequest call)
         {
-            var current = net;
-            if (current != offline && --faultyRequests <= 0) net = online;
+            var current = _net;
+            if (current != s_offline && --_faultyRequests <= 0) _net = s_online;
             var request = Encoding.UTF8.GetString(call.Body);
             if (request.Contains("\"update\""))
             {
-                updates++;
-                foreach (var key in keys.Where(request.Contains)) device.Known.Remove(key);
+                _updates++;
+                foreach (var key in s_keys.Where(request.Contains)) _device.Known.Remove(key);
             }
-            if (current == partial && request.IndexOf("},{", StringComparison.Ordinal) is > 0 and var end) call = call with { Body = Encoding.UTF8.GetBytes(request[..end] + "}]}\"}") };
-            var response = current.IsProcessed ? service.Answer(call) : null;
+            if (current == s_partial && request.IndexOf("},{", StringComparison.Ordinal) is > 0 and var end) call = call with { Body = Encoding.UTF8.GetBytes(request[..end] + "}]}\"}") };
+            var response = current.IsProcessed ? _service.Answer(call) : null;
             if (current.Status != 200) return current.Status is { } status ? new HostResponse(status, []) : null;
             if (call.Method != "PUT") return response;
             var table = Encoding.UTF8.GetString(response!.Body).HashtableFromJson();
             var values = ((ArrayList)table["SaveKeys"]!).Cast<Hashtable>().ToDictionary(static key => (string)key["KeyName"]!, static key => Convert.ToInt32(key["Value"]));
             foreach (var (key, value) in values.Where(pair => IsDeclared(pair.Key)))
             {
-                device.Known[key] = value;
-                if (changes.FindLast(change => change.Key == key && change.On == device) is { } own && own.Value == value) own.ArrivedAt = Math.Min(own.ArrivedAt, changes.Count);
-                if (device.Values.GetValueOrDefault(key) == value) device.ChangedKeys.Remove(key);
+                _device.Known[key] = value;
+                if (_changes.FindLast(change => change.Key == key && change.On == _device) is { } own && own.Value == value) own.ArrivedAt = Math.Min(own.ArrivedAt, _changes.Count);
+                if (_device.Values.GetValueOrDefault(key) == value) _device.ChangedKeys.Remove(key);
             }
             if (request.Contains("\"read\"")) Download((string)table["TableName"]!, values);
-            device.SynchronizedKeys.UnionWith(values.Keys.Where(IsDeclared));
+            _device.SynchronizedKeys.UnionWith(values.Keys.Where(IsDeclared));
             return response;
         }
 
         private void Download(string table, Dictionary<string, int> values)
         {
-            foreach (var key in keys.Where(key => (key is "Chair" or "Tour") == (table == "Room") && IsDeclared(key) && !device.ChangedKeys.Contains(key)))
+            foreach (var key in s_keys.Where(key => (key is "Chair" or "Tour") == (table == "Room") && IsDeclared(key) && !_device.ChangedKeys.Contains(key)))
             {
-                int? own = device.Values.GetValueOrDefault(key), inCloud = values.TryGetValue(key, out int value) ? value : null;
+                int? own = _device.Values.GetValueOrDefault(key), inCloud = values.TryGetValue(key, out int value) ? value : null;
                 if (inCloud > own || own is null)
                 {
-                    foreach (var change in changes.Where(change => change.Key == key && change.On == device && change.ArrivedAt == int.MaxValue)) change.IsReplaced = true;
-                    device.Values[key] = inCloud;
+                    foreach (var change in _changes.Where(change => change.Key == key && change.On == _device && change.ArrivedAt == int.MaxValue)) change.IsReplaced = true;
+                    _device.Values[key] = inCloud;
                 }
-                else if (own != inCloud && (inCloud is null || !device.SynchronizedKeys.Contains(key)))
+                else if (own != inCloud && (inCloud is null || !_device.SynchronizedKeys.Contains(key)))
                 {
                     // The device uploads a value that it has never synchronized, like a new change.
-                    changes.Add(new(key, own.Value, device, changes.Count));
-                    device.ChangedKeys.Add(key);
+                    _changes.Add(new(key, own.Value, _device, _changes.Count));
+                    _device.ChangedKeys.Add(key);
                 }
             }
             if (table != "Room") return;                        // not the last table
-            (device.HasDownloaded, device.IsDownloadDue) = (true, false);
+            (_device.HasDownloaded, _device.IsDownloadDue) = (true, false);
             // What the player has saved since the download of the first table is uploaded.
-            device.ChangedKeys.UnionWith(keys.Where(key => IsDeclared(key) && device.Values.GetValueOrDefault(key) is not null && !device.SynchronizedKeys.Contains(key) && !values.ContainsKey(key)));
+            _device.ChangedKeys.UnionWith(s_keys.Where(key => IsDeclared(key) && _device.Values.GetValueOrDefault(key) is not null && !_device.SynchronizedKeys.Contains(key) && !values.ContainsKey(key)));
         }
 
         /// <summary>Lets each device synchronize twice without errors, then a new one.</summary>
         /// <remarks>Compares their values, and returns null if all are right.</remarks>
         public string? FindError()
         {
-            SetNetwork(online, 0);
-            for (int frames = 0; device.IsDownloadDue; frames++)
+            SetNetwork(s_online, 0);
+            for (int frames = 0; _device.IsDownloadDue; frames++)
             {
                 if (frames == 500) return "the download was not repeated";
                 Wait(1);
@@ -297,14 +297,14 @@ public sealed class RandomCloudSyncTests
             for (int i = 0; i <= 7; i++)
             {
                 Wait(14);
-                if (Array.Find(keys, key => ValueOf(key) != device.Values.GetValueOrDefault(key)) is { } lost) return $"{lost} has the wrong value";
-                if (i > 3 && Array.Find(device.ExpectedKeys!, static key => ValueOf(key) is null) is { } missed) return $"{missed} was not downloaded";
-                if (i == 3) updates = 0;                    // all changes have been uploaded by now, so there must be no further uploads
+                if (Array.Find(s_keys, key => ValueOf(key) != _device.Values.GetValueOrDefault(key)) is { } lost) return $"{lost} has the wrong value";
+                if (i > 3 && Array.Find(_device.ExpectedKeys!, static key => ValueOf(key) is null) is { } missed) return $"{missed} was not downloaded";
+                if (i == 3) _updates = 0;                   // all changes have been uploaded by now, so there must be no further uploads
                 if (i < 7) SwitchTo(i < 6 ? i % 3 : 3, isUpgraded: true);
             }
-            return updates > 0 ? "the uploads never end"
-                : Array.Find(keys, key => !IsValidResult(key, ValueOf(key))) is { } missing ? $"{missing} is wrong on a new device"
-                : play.LogErrors.FirstOrDefault(static error => error.Contains("Exception"));
+            return _updates > 0 ? "the uploads never end"
+                : Array.Find(s_keys, key => !IsValidResult(key, ValueOf(key))) is { } missing ? $"{missing} is wrong on a new device"
+                : _play.LogErrors.FirstOrDefault(static error => error.Contains("Exception"));
         }
 
         private static int? ValueOf(string key) => SaveManager.Instance.ContainsEncryptedKey(key) || Preferences.Has(key) ? SaveManager.Instance.Load(key, 0) : null;
@@ -315,11 +315,11 @@ public sealed class RandomCloudSyncTests
         /// </summary>
         private bool IsValidResult(string key, int? value)
         {
-            var all = changes.FindAll(change => change.Key == key);
+            var all = _changes.FindAll(change => change.Key == key);
             var last = all.FindAll(change => !all.Exists(later => later.Time > change.Time && !IsLost(later) && (later.On == change.On || change.ArrivedAt <= later.Time)));
             return value is null ? last.TrueForAll(IsLost) : last.Exists(change => change.Value == value);
 
-            bool IsLost(Change change) => change.IsReplaced || change.ArrivedAt == int.MaxValue && !devices.Contains(change.On);     // never uploaded, and its device is gone
+            bool IsLost(Change change) => change.IsReplaced || change.ArrivedAt == int.MaxValue && !_devices.Contains(change.On);    // never uploaded, and its device is gone
         }
     }
 }

@@ -6,21 +6,21 @@ namespace Kestry.Tests;
 
 public sealed class AssetHandleTests : IDisposable
 {
-    private readonly TestContent content = new();
-    private readonly Play play = new();
+    private readonly TestContent _content = new();
+    private readonly Play _play = new();
 
     public AssetHandleTests()
     {
-        content.Write("a/Toys/Ball.template.json", """{"name": "Ball", "components": [{"type": "AssetDependencies", "_dependencies": [{"IsHandled": true, "Path": "Toys/Bell.txt", "TypeName": "TextAsset"}, {"Path": "Toys/Drum.txt", "TypeName": "TextAsset"}]}]}""");
-        content.Write("a/Toys/Kite.template.json", """{"name": "Kite"}""");
-        content.Write("a/Toys/Bell.txt", "ding");
-        content.Write("a/Toys/Drum.txt", "boom");
+        _content.Write("a/Toys/Ball.template.json", """{"name": "Ball", "components": [{"type": "AssetDependencies", "_dependencies": [{"IsHandled": true, "Path": "Toys/Bell.txt", "TypeName": "TextAsset"}, {"Path": "Toys/Drum.txt", "TypeName": "TextAsset"}]}]}""");
+        _content.Write("a/Toys/Kite.template.json", """{"name": "Kite"}""");
+        _content.Write("a/Toys/Bell.txt", "ding");
+        _content.Write("a/Toys/Drum.txt", "boom");
     }
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
     private void Pack(string file, params string[] toys)
@@ -53,16 +53,16 @@ public sealed class AssetHandleTests : IDisposable
         bell.Disposed += _ => events.Add("disposed");
         bell.Load();
         secondBell.Load();
-        play.StepUntil(() => bell.IsLoaded && secondBell.IsLoaded);
+        _play.StepUntil(() => bell.IsLoaded && secondBell.IsLoaded);
         Assert.Same(bell.Asset, secondBell.Asset);
         bell.Unload();
         Assert.Equal("ding", secondBell.Asset!.Text);
         bell.Load();
         bell.Unload();                                       // unloads the asset while it is loading
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.False(bell.IsLoaded);
         bell.Load();
-        play.StepUntil(() => bell.IsLoaded);
+        _play.StepUntil(() => bell.IsLoaded);
         bell.Dispose();
         secondBell.Dispose();
         Assert.Equal(["loaded ding", "unloaded"], events.Take(2));
@@ -73,28 +73,28 @@ public sealed class AssetHandleTests : IDisposable
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.FromBundle), InlineData(Backend.Addressable)]
     public void Missing_asset_logs_an_error_and_disposes_its_handle(Backend backend)
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         Preferences.Set("Kestry.Assets.AssetExceptions.Is_THROW_ENABLED", 0);
         var flute = CreateResources(backend).GetHandle<TextAsset>(KeyOf("Flute", backend))!;
         int disposed = 0;
         flute.Disposed += _ => disposed++;
         flute.Load();
-        play.StepFor(0.5f);
-        Assert.Equal((1, 1), (disposed, play.LogErrors.Count));
+        _play.StepFor(0.5f);
+        Assert.Equal((1, 1), (disposed, _play.LogErrors.Count));
     }
 
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.FromBundle), InlineData(Backend.Addressable)]
     public void Missing_and_disposed_assets_do_not_affect_other_handles(Backend backend)
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         var resources = CreateResources(backend);
         var handles = ((string[])["Flute", "Bell", "Drum", "Drum"]).Select(toy => resources.GetHandle<TextAsset>(KeyOf(toy, backend))!).ToArray();
         handles[2].Loaded += _ => handles[3].Dispose();
         foreach (var handle in handles) Record.Exception(handle.Load);
         handles[1].Dispose();
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.Equal([false, false, true, false], handles.Select(static handle => handle.IsLoaded));
-        Assert.InRange(play.LogErrors.Count, 0, 1);             // at most one error, for the missing asset
+        Assert.InRange(_play.LogErrors.Count, 0, 1);            // at most one error, for the missing asset
     }
 
     [Fact]
@@ -105,11 +105,11 @@ public sealed class AssetHandleTests : IDisposable
         IAssetHandle<TextAsset> bell = resources.GetHandle<TextAsset>("Bell")!, drum = otherResources.GetHandle<TextAsset>("Drum")!;
         bell.Load();
         drum.Load();
-        play.StepUntil(() => bell.IsLoaded && drum.IsLoaded);
+        _play.StepUntil(() => bell.IsLoaded && drum.IsLoaded);
         drum.Dispose();
         var secondDrum = resources.GetHandle<TextAsset>("Drum")!;
         secondDrum.Load();
-        play.StepUntil(() => secondDrum.IsLoaded);
+        _play.StepUntil(() => secondDrum.IsLoaded);
         Assert.Equal(("ding", "boom"), (bell.Asset!.Text, secondDrum.Asset!.Text));
         Assert.False(bell.Asset == null);
         bell.Dispose();
@@ -124,7 +124,7 @@ public sealed class AssetHandleTests : IDisposable
         resources.Load();
         var bundle = Bundle.Load(Path.Combine(App.CacheFolder, "toys.bundle"))!;
         resources.Load();
-        play.StepUntil(() => resources.AssetBundle is not null && !resources.IsLoading);
+        _play.StepUntil(() => resources.AssetBundle is not null && !resources.IsLoading);
         resources.Unload();
         bundle.Unload(objects: true);
         Assert.Empty(Bundle.Loaded);
@@ -140,10 +140,10 @@ public sealed class AssetHandleTests : IDisposable
             if (++loaded == 2) ball.Dispose();
         };
         ball.Load();
-        play.StepFor(0.2f);
+        _play.StepFor(0.2f);
         ball.Unload();
         ball.Load();
-        play.StepFor(0.2f);
+        _play.StepFor(0.2f);
         Assert.Equal(2, loaded);
         Assert.Empty(Bundle.Loaded);
     }
@@ -154,12 +154,12 @@ public sealed class AssetHandleTests : IDisposable
         var resources = new BuiltinResources("Toys");
         var ball = resources.GetHandle<SceneObject>("Ball")!;
         ball.Load();
-        play.StepUntil(() => ball.IsLoaded);
-        play.Step();
+        _play.StepUntil(() => ball.IsLoaded);
+        _play.Step();
         Assert.Equal(["Ball", "Bell.txt"], resources.LoadOperations.Keys.Order());
         var copy = ball.Instantiate()!;
         ball.Dispose();
-        play.Step();
+        _play.Step();
         Assert.True(copy == null);
         Assert.Empty(resources.LoadOperations);
     }
@@ -172,7 +172,7 @@ public sealed class AssetHandleTests : IDisposable
         {
             ball.Unload();
             ball.Load();
-            play.StepUntil(() => ball.IsLoaded);
+            _play.StepUntil(() => ball.IsLoaded);
         }
         ball.Dispose();
         Assert.Empty(Bundle.Loaded);
@@ -181,18 +181,18 @@ public sealed class AssetHandleTests : IDisposable
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.Addressable)]
     public void Template_with_a_missing_dependency_can_be_loaded_and_disposed(Backend backend)
     {
-        play.ExpectErrors();
-        content.Write("a/Toys/Band.template.json", """{"name": "Band", "components": [{"type": "AssetDependencies", "_dependencies": [{"IsHandled": true, "Path": "Toys/Flute.txt", "TypeName": "TextAsset"}]}]}""");
+        _play.ExpectErrors();
+        _content.Write("a/Toys/Band.template.json", """{"name": "Band", "components": [{"type": "AssetDependencies", "_dependencies": [{"IsHandled": true, "Path": "Toys/Flute.txt", "TypeName": "TextAsset"}]}]}""");
         var events = new List<string>();
         var band = CreateResources(backend).GetHandle<SceneObject>(KeyOf("Band", backend).Replace(".txt", ""))!;
         band.Loaded += _ => events.Add("loaded");
         band.Unloaded += _ => events.Add("unloaded");
         band.Disposed += _ => events.Add("disposed");
         band.Load();
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         band.Dispose();
         Assert.Equal(["loaded", "unloaded", "disposed"], events);
-        Assert.Contains("Flute", Assert.Single(play.LogErrors));
+        Assert.Contains("Flute", Assert.Single(_play.LogErrors));
     }
 
     [Fact]
@@ -203,8 +203,8 @@ public sealed class AssetHandleTests : IDisposable
         int loaded = 0;
         ball.Loaded += _ => loaded++;
         ball.Load();
-        play.StepUntil(() => loaded == 1);
-        play.StepFor(0.5f);                                  // leaves time for an error, which would fail the test
+        _play.StepUntil(() => loaded == 1);
+        _play.StepFor(0.5f);                                 // leaves time for an error, which would fail the test
         ball.Dispose();
     }
 
@@ -217,7 +217,7 @@ public sealed class AssetHandleTests : IDisposable
         foreach (var handle in templateFirst ? (IAssetHandle[])[template, component] : [component, template])
         {
             handle.Load();
-            play.StepUntil(() => handle.IsLoaded);
+            _play.StepUntil(() => handle.IsLoaded);
         }
         Assert.Same(template.Asset, component.Asset?.Object);
     }
@@ -230,19 +230,19 @@ public sealed class AssetHandleTests : IDisposable
         kite.Unloaded += _ => unloaded++;
         SceneObject? first = null, second = null;
         kite.Load();
-        play.StepUntil(() => kite.IsLoaded);
+        _play.StepUntil(() => kite.IsLoaded);
         kite.InstantiateAsync(copy => first = copy);
         kite.InstantiateAsync(copy => second = copy);
         kite.Unload();                                       // both copies are still loading
         Assert.Equal(0, unloaded);
-        play.StepUntil(() => first is not null && second is not null);
+        _play.StepUntil(() => first is not null && second is not null);
         Assert.Equal((1, false), (unloaded, kite.IsLoaded));
         Assert.True(first != null && second != null);
         kite.Destroy(first);
-        play.Step();
+        _play.Step();
         Assert.True(first == null && second != null);
         kite.Dispose();
-        play.Step();
+        _play.Step();
         Assert.True(second == null);
     }
 
@@ -251,14 +251,14 @@ public sealed class AssetHandleTests : IDisposable
     {
         Assert.Throws<InvalidOperationException>(() => SyncAddressables.LoadAsset<TextAsset>("Toys/Bell"));
         SyncAddressables.Init();
-        play.Step();
+        _play.Step();
         var bell = SyncAddressables.LoadAsset<TextAsset>("Toys/Bell");
         Assert.Same(bell, SyncAddressables.LoadAsset<TextAsset>("Toys/Bell"));
         Assert.StartsWith("Sync LoadAsset has null result Toys/Flute Exception:", Assert.Throws<InvalidOperationException>(() => SyncAddressables.LoadAsset<TextAsset>("Toys/Flute")).Message);
         SyncAddressables.Release("Toys/Bell");
-        play.ExpectErrors();
+        _play.ExpectErrors();
         SyncAddressables.Release("Toys/Bell");
-        Assert.Equal("No Handle found for key Toys/Bell, nothing will be released.", Assert.Single(play.LogErrors));
+        Assert.Equal("No Handle found for key Toys/Bell, nothing will be released.", Assert.Single(_play.LogErrors));
     }
 
     private sealed class TextDisplay : AssetHandlerBehaviour<TextAsset>
@@ -277,23 +277,23 @@ public sealed class AssetHandleTests : IDisposable
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.Addressable)]
     public void AssetHandlerBehaviour_uses_its_asset_only_while_enabled(Backend backend)
     {
-        play.ExpectErrors();
-        content.Write("a/Toys.asset.json", backend == Backend.Builtin ? """{"type": "BuiltinResourcesAsset", "_path": "Toys"}""" : """{"type": "AddressableResourcesAsset"}""");
+        _play.ExpectErrors();
+        _content.Write("a/Toys.asset.json", backend == Backend.Builtin ? """{"type": "BuiltinResourcesAsset", "_path": "Toys"}""" : """{"type": "AddressableResourcesAsset"}""");
         var resources = Resources.Load<AssetResourcesAsset>("Toys")!;
         var display = Objects.New("Sign").Add<TextDisplay>();
         Record.Exception(() => display.Show(resources, KeyOf("Flute", backend)));
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.Null(display.Text);
 
         display.Show(resources, KeyOf("Bell", backend));
         display.Object.SetActive(false);
         display.Object.SetActive(true);                         // while the asset is loading
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.Equal("ding", display.Text);
         display.Object.SetActive(false);
         Assert.Null(display.Text);
         Objects.DestroyNow(display.Object);
-        Assert.InRange(play.LogErrors.Count, 0, 1);             // at most one error, for the wrong key
+        Assert.InRange(_play.LogErrors.Count, 0, 1);            // at most one error, for the wrong key
     }
 
     // ---- Packs ----
@@ -301,13 +301,13 @@ public sealed class AssetHandleTests : IDisposable
     [Fact]
     public void Asset_packs_are_retrieved_in_order_even_if_one_fails()
     {
-        play.ExpectErrors();
-        content.Write("a/Configs/PlayAssetPackConfig.json", """
+        _play.ExpectErrors();
+        _content.Write("a/Configs/PlayAssetPackConfig.json", """
             {"assetBundles": [{"name": "Later", "deliveryMode": "OnDemand"}, {"name": "Here", "deliveryMode": "OnDemand"}, {"name": "Never", "deliveryMode": "DoNotPackage"}, 7, {"name": "Odd", "deliveryMode": "Soon"}],
              "assetPacks": [{"name": "Fast", "deliveryMode": "2"}, {"name": "AddressableAssets", "deliveryMode": "InstallTime"}]}
             """);
-        content.Write("a/Configs/PlayAddressableAssets.json", """["Toys"]""");
-        content.Write("a/Catalogue.json", """{"Far/Bell": {"bundle": "AddressableAssets/toys_assets_all.bundle", "asset": "Bell", "provider": "Kestry/Asset Delivery/Async Bundle Provider"}}""");
+        _content.Write("a/Configs/PlayAddressableAssets.json", """["Toys"]""");
+        _content.Write("a/Catalogue.json", """{"Far/Bell": {"bundle": "AddressableAssets/toys_assets_all.bundle", "asset": "Bell", "provider": "Kestry/Asset Delivery/Async Bundle Provider"}}""");
         Pack(Path.Combine(App.PackagedFolder, "AddressableAssets", "toys_assets_all.bundle"), "Bell");
         Directory.CreateDirectory(Path.Combine(App.PackagedFolder, "Here"));
 
@@ -315,25 +315,25 @@ public sealed class AssetHandleTests : IDisposable
         var service = Objects.New("Delivery").Add<AssetDeliveryService>();
         CoreServices.Set<IAssetDeliveryService>(service);
         service.StartTask(service.DownloadAssetPacks());
-        play.Step(3);
-        Assert.Equal(["AddressableAssets", "Fast", "Here"], play.LogLines.Where(line => line.StartsWith("Retrieving Pack - ")).Select(line => line[18..]));
-        Assert.Contains("Error Downloading Pack \"Fast\".\nError: PackUnavailable", play.LogErrors);
+        _play.Step(3);
+        Assert.Equal(["AddressableAssets", "Fast", "Here"], _play.LogLines.Where(line => line.StartsWith("Retrieving Pack - ")).Select(line => line[18..]));
+        Assert.Contains("Error Downloading Pack \"Fast\".\nError: PackUnavailable", _play.LogErrors);
         Assert.Equal("ding", service.GetAddressableBundle("toys_assets_all.bundle")!.Load<TextAsset>("Bell")!.Text);
         Assert.Null(service.GetAssetBundle("Here", "../AddressableAssets/toys_assets_all.bundle"));
         Bundle.Loaded.Single().Unload(true);
 
         var bell = Engine.Content.Load<TextAsset>("Far/Bell");
-        play.StepUntil(() => bell.IsDone);
+        _play.StepUntil(() => bell.IsDone);
         Assert.Equal("ding", bell.Result?.Text);
         bell.Release();
-        play.Step(2);
+        _play.Step(2);
         Assert.Empty(Bundle.Loaded);
     }
 
     [Fact]
     public void Sample_view_loads_and_destroys_samples()
     {
-        content.Write("a/Capsule.template.json", """{"name": "Capsule"}""");
+        _content.Write("a/Capsule.template.json", """{"name": "Capsule"}""");
         var pack = Path.Combine(App.PackagedFolder, "capsule_bundle");
         Directory.CreateDirectory(pack);
         Bundle.Write(Path.Combine(pack, "capsule_bundle"), Files.At("Capsule"));
@@ -343,10 +343,10 @@ public sealed class AssetHandleTests : IDisposable
         {
             view.ToggleSample("Capsule");
             view.ToggleSample("Capsule");                   // tapped twice while the sample is loading
-            play.StepUntil(() => Objects.Find("Capsule(Clone)") is not null);
+            _play.StepUntil(() => Objects.Find("Capsule(Clone)") is not null);
             Assert.Empty(Bundle.Loaded);
             view.ToggleSample("Capsule");
-            play.Step();
+            _play.Step();
             Assert.Null(Objects.Find("Capsule(Clone)"));
         }
     }

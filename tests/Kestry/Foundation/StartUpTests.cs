@@ -8,7 +8,7 @@ public sealed class PlayedModule : ModuleInitializer
 {
     public static readonly List<string> Started = [];
 
-    [Authored] private string outcome = "";
+    [Authored] private string _outcome = "";
 
     public override bool IsModuleInitialized => true;
 
@@ -17,8 +17,8 @@ public sealed class PlayedModule : ModuleInitializer
     protected override void InitializeModule()
     {
         Started.Add(Name);
-        if (outcome == "succeeds") OnSuccess();
-        if (outcome == "fails") Fail("the module fails");
+        if (_outcome == "succeeds") OnSuccess();
+        if (_outcome == "fails") Fail("the module fails");
     }
 }
 
@@ -26,12 +26,12 @@ public sealed class PlayedGame : GameInitializer
 {
     public static int Started;
 
-    [Authored] private bool isIll = false;
+    [Authored] private bool _isIll = false;
 
     protected override void InitializeGame()
     {
         Started++;
-        if (isIll) throw new InvalidOperationException("the game fails");
+        if (_isIll) throw new InvalidOperationException("the game fails");
     }
 }
 
@@ -39,12 +39,12 @@ public sealed class PlayedAction : ScriptableAction
 {
     public static readonly List<string> Done = [];
 
-    [Authored] private bool isIll = false;
+    [Authored] private bool _isIll = false;
 
     public override void Invoke()
     {
         Done.Add(Name);
-        if (isIll) throw new InvalidOperationException("the action fails");
+        if (_isIll) throw new InvalidOperationException("the action fails");
     }
 }
 
@@ -60,41 +60,41 @@ public sealed class IllScreen : InitializationScreen
 
 public sealed class StartUpTests : IDisposable
 {
-    private readonly TestContent content = new();
-    private readonly Play play = new();
+    private readonly TestContent _content = new();
+    private readonly Play _play = new();
 
     public StartUpTests()
     {
         PlayedModule.Started.Clear();
         PlayedAction.Done.Clear();
         PlayedGame.Started = 0;
-        content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Splash"]}""");
-        content.Write("a/Splash.asset.json", """{"type": "InitializationSettings", "_initializationScreen": "Screen"}""");
-        content.Write("a/Screen.template.json", """{"name": "Screen", "components": [{"type": "InitializationScreen"}]}""");
-        content.Write("a/Showing.asset.json", """{"type": "InitializationInitializer"}""");
-        content.Write("a/Quick.asset.json", """{"type": "PlayedModule", "outcome": "succeeds"}""");
-        content.Write("a/Next.asset.json", """{"type": "PlayedModule", "outcome": "succeeds", "Dependencies": ["Quick"]}""");
-        content.Write("a/Slow.asset.json", """{"type": "PlayedModule"}""");
-        content.Write("a/Ill.asset.json", """{"type": "PlayedModule", "outcome": "fails"}""");
-        content.Write("a/Vital.asset.json", """{"type": "PlayedModule", "outcome": "fails", "_haltOnFailure": true}""");
-        content.Write("a/First.asset.json", """{"type": "PlayedAction"}""");
-        content.Write("a/Second.asset.json", """{"type": "PlayedAction"}""");
+        _content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Splash"]}""");
+        _content.Write("a/Splash.asset.json", """{"type": "InitializationSettings", "_initializationScreen": "Screen"}""");
+        _content.Write("a/Screen.template.json", """{"name": "Screen", "components": [{"type": "InitializationScreen"}]}""");
+        _content.Write("a/Showing.asset.json", """{"type": "InitializationInitializer"}""");
+        _content.Write("a/Quick.asset.json", """{"type": "PlayedModule", "_outcome": "succeeds"}""");
+        _content.Write("a/Next.asset.json", """{"type": "PlayedModule", "_outcome": "succeeds", "Dependencies": ["Quick"]}""");
+        _content.Write("a/Slow.asset.json", """{"type": "PlayedModule"}""");
+        _content.Write("a/Ill.asset.json", """{"type": "PlayedModule", "_outcome": "fails"}""");
+        _content.Write("a/Vital.asset.json", """{"type": "PlayedModule", "_outcome": "fails", "_haltOnFailure": true}""");
+        _content.Write("a/First.asset.json", """{"type": "PlayedAction"}""");
+        _content.Write("a/Second.asset.json", """{"type": "PlayedAction"}""");
     }
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
     private void Start(string modules, string? game = """{"type": "PlayedGame"}""")
     {
-        if (game is not null) content.Write("a/Initialization/GameInitializer.asset.json", game);
+        if (game is not null) _content.Write("a/Initialization/GameInitializer.asset.json", game);
         var list = string.Join(", ", modules.Split(' ', StringSplitOptions.RemoveEmptyEntries).Select(name => $"\"{name}\""));
-        content.Write("a/Scenes/Start.scene.json",
+        _content.Write("a/Scenes/Start.scene.json",
             $$"""{"objects": [{"name": "App", "components": [{"type": "AppInitializer", "_moduleInitializers": [{{list}}], "_postInitializationActions": ["First", "Second"]}]}]}""");
-        play.Load("Start");
-        play.Step(10);
+        _play.Load("Start");
+        _play.Step(10);
     }
 
     [Theory]
@@ -107,46 +107,46 @@ public sealed class StartUpTests : IDisposable
         Assert.Equal(modules.Split(' ', StringSplitOptions.RemoveEmptyEntries).Where(name => name != "Showing"), PlayedModule.Started);
         if (!modules.EndsWith("Slow")) return;
         Resources.Load<PlayedModule>("Slow")!.Succeed();
-        play.Step(2);
+        _play.Step(2);
         Resources.Load<PlayedModule>("Slow")!.Succeed();
-        play.Step(2);
+        _play.Step(2);
         Assert.Equal(1, PlayedGame.Started);
     }
 
     [Fact]
     public void Game_does_not_start_until_a_module_that_halts_on_failure_succeeds()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         Start("Showing Quick Vital");
         Assert.Equal(0, PlayedGame.Started);
         Assert.NotNull(Objects.FindFirst<InitializationScreen>());
         Resources.Load<PlayedModule>("Vital")!.Succeed();
-        play.Step(2);
+        _play.Step(2);
         Assert.Equal(1, PlayedGame.Started);
     }
 
     [Fact]
     public void Module_is_not_initialized_before_its_dependencies()
     {
-        content.Write("a/Quick.asset.json", """{"type": "PlayedModule", "outcome": "succeeds", "Dependencies": ["Slow"]}""");
+        _content.Write("a/Quick.asset.json", """{"type": "PlayedModule", "_outcome": "succeeds", "Dependencies": ["Slow"]}""");
         Start("Slow Quick Next");
         Assert.Equal(["Slow"], PlayedModule.Started);
-        Assert.Contains(play.LogLines, line => line.Contains("Uninitialized dependencies (PlayedModule)."));
+        Assert.Contains(_play.LogLines, line => line.Contains("Uninitialized dependencies (PlayedModule)."));
     }
 
-    [Theory, InlineData(null, true), InlineData("""{"type": "PlayedGame"}""", true), InlineData("""{"type": "PlayedGame", "isIll": true}""", false)]
+    [Theory, InlineData(null, true), InlineData("""{"type": "PlayedGame"}""", true), InlineData("""{"type": "PlayedGame", "_isIll": true}""", false)]
     public void Start_actions_run_only_if_the_GameInitializer_succeeds(string? game, bool succeeds)
     {
-        play.ExpectErrors();
-        content.Write("a/Screen.template.json", """{"name": "Screen", "components": [{"type": "IllScreen"}]}""");
-        content.Write("a/First.asset.json", """{"type": "PlayedAction", "isIll": true}""");
+        _play.ExpectErrors();
+        _content.Write("a/Screen.template.json", """{"name": "Screen", "components": [{"type": "IllScreen"}]}""");
+        _content.Write("a/First.asset.json", """{"type": "PlayedAction", "_isIll": true}""");
         Start("Showing Quick", game);
         Assert.Equal(succeeds, Objects.FindFirst<InitializationScreen>() is null);
         Assert.Equal(succeeds ? ["First", "Second"] : [], PlayedAction.Done);
-        Assert.Equal(game is null, play.LogLines.Contains("Missing GameInitializer (\"Resources/Initialization/GameInitializer\")."));
+        Assert.Equal(game is null, _play.LogLines.Contains("Missing GameInitializer (\"Resources/Initialization/GameInitializer\")."));
 
-        play.Load("Start");                                  // loading this scene again repeats the initialization
-        play.Step(10);
+        _play.Load("Start");                                 // loading this scene again repeats the initialization
+        _play.Step(10);
         Assert.Equal(succeeds ? ["First", "Second", "First", "Second"] : [], PlayedAction.Done);
     }
 }

@@ -7,9 +7,9 @@ namespace Kestry.Tests;
 
 public sealed class TimeTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     // ---- Timers, coroutines and the pause of the game ----
 
@@ -22,20 +22,20 @@ public sealed class TimeTests : IDisposable
         int completed = 0;
         timer.Completed += _ => completed++;
         if (state is not ("not started" or "started during the pause")) timer.Start();
-        play.StepFor(state == "completed" ? 1.1f : 0.5f);
+        _play.StepFor(state == "completed" ? 1.1f : 0.5f);
         completed = 0;
         if (state == "stopped") timer.Stop();
         if (state == "paused") timer.Pause();
 
         PauseManager.Instance.Pause();
-        play.Step();
+        _play.Step();
         if (state == "started during the pause") timer.Start();
         if (state == "stopped during the pause") timer.Stop();
         if (state == "paused during the pause") timer.Pause();
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.Equal(0, completed);
         PauseManager.Instance.Resume();
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.Equal(resumes ? 1 : 0, completed);
     }
 
@@ -50,7 +50,7 @@ public sealed class TimeTests : IDisposable
         {
             if (isPaused) PauseManager.Instance.Pause();
             else PauseManager.Instance.Resume();
-            play.Step(delta: 0.3f);
+            _play.Step(delta: 0.3f);
             timer.Update();
         }
         timer.Update();
@@ -65,13 +65,13 @@ public sealed class TimeTests : IDisposable
         timer.Completed += _ => Assert.Fail("the owner has been destroyed");
         timer.Start();
         Objects.Destroy(owner);
-        play.StepFor(2);
+        _play.StepFor(2);
     }
 
     [Fact]
     public void Exception_in_a_Paused_handler_does_not_disturb_the_pause()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         int paused = 0, resumed = 0;
         PauseManager.Paused += () => throw new InvalidOperationException("hiccup");
         PauseManager.Paused += () => paused++;
@@ -105,18 +105,18 @@ public sealed class TimeTests : IDisposable
         int pausable = 0, unpausable = 0;
         var coroutine = owner.StartStoppableCoroutine(Count(() => pausable++), isPausable: true);
         owner.StartStoppableCoroutine(Count(() => unpausable++), isPausable: false);
-        play.Step(5);
+        _play.Step(5);
         PauseManager.Instance.Pause();
         int count = pausable;
-        play.Step(5);
+        _play.Step(5);
         Assert.Equal(count, pausable);
         Assert.True(unpausable > count);
         PauseManager.Instance.Resume();
-        play.Step(5);
+        _play.Step(5);
         Assert.True(pausable > count);
         coroutine.Stop();
         count = pausable;
-        play.Step(5);
+        _play.Step(5);
         Assert.Equal(count, pausable);
 
         IEnumerator Count(Action step)
@@ -146,10 +146,10 @@ public sealed class TimeTests : IDisposable
         var events = new List<string>();
         var coroutine = owner.StartStoppableCoroutine(Sing(), isPausable: true);
         owner.StartTask(Listen());
-        play.StepFor(0.9f);
+        _play.StepFor(0.9f);
         Assert.Equal(["la"], events);
         if (isStopped) coroutine.Stop();
-        play.StepFor(0.2f);
+        _play.StepFor(0.2f);
         Assert.Equal(isStopped ? ["la", "tidy", "bravo"] : ["la", "li", "tidy", "bravo"], events);
 
         IEnumerator Sing()
@@ -178,7 +178,7 @@ public sealed class TimeTests : IDisposable
     [Fact]
     public void Delayed_calls_run_on_time_even_if_others_throw_exceptions()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         var events = new List<string>();
         UpdateRunner.UpdateCallback += () => throw new InvalidOperationException("in every frame");
         DelayCall.BySeconds(0.5f, () => throw new InvalidOperationException("once"));
@@ -190,7 +190,7 @@ public sealed class TimeTests : IDisposable
         DelayCall.BySeconds(0.7f, () => events.Add("never"), "tag");
         Assert.True(DelayCall.CancelWithID(never) && !DelayCall.CancelWithID(never) && DelayCall.CancelWithTag("tag") && !DelayCall.CancelWithTag(""));
 
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.Equal(["next", "soon", "later"], events);
     }
 
@@ -199,7 +199,7 @@ public sealed class TimeTests : IDisposable
     {
         int calls = 0, id = 0;
         id = DelayCall.BySeconds(0.1f, Again);
-        play.StepFor(1.05f);
+        _play.StepFor(1.05f);
         Assert.Equal(3, calls);
 
         void Again()
@@ -214,7 +214,7 @@ public sealed class TimeTests : IDisposable
     {
         int calls = 0;
         DelayCall.BySeconds(0, Again);
-        play.Step(10);
+        _play.Step(10);
         Assert.InRange(calls, 5, 10);
 
         void Again()

@@ -33,10 +33,10 @@ public sealed class InventoryInitializerTests : IDisposable
         public override string? ID { get; set; } = Resources.Load<TextAsset>("Nowhere")!.Text;
     }
 
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public InventoryInitializerTests() => DataServerClient.IsOffline = true;
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Fact]
     public void Faulty_item_definitions_are_logged_and_do_not_affect_others()
@@ -44,6 +44,6 @@ public sealed class InventoryInitializerTests : IDisposable
         Resources.Create<InventoryInitializer>().Initialize();
         Assert.Equal("Kite", CoreServices.Get<IInventoryService>()!.CreateItem("kite", 1)!.ID, ignoreCase: true);
         Assert.All((string[])["Nameless is ignored: it has no ID", "Kite is ignored: ", "Sized is ignored: it has no public constructor", "Broken is ignored: NullReferenceException: "],
-            reason => Assert.Single(play.LogLines, line => line.Contains(reason)));
+            reason => Assert.Single(_play.LogLines, line => line.Contains(reason)));
     }
 }

@@ -30,46 +30,46 @@ public sealed class InventoryServiceTests : IDisposable
 
     private sealed class Prices : CustomItemDataConfiguration<Price>;
 
-    private readonly TestContent content = new();
-    private readonly Play play = new();
-    private readonly ItemCollection bag = new("Bag");
+    private readonly TestContent _content = new();
+    private readonly Play _play = new();
+    private readonly ItemCollection _bag = new("Bag");
 
     public InventoryServiceTests()
     {
         DataServerClient.IsOffline = true;
-        content.Write("a/Configs/ItemDefinitions.json", """{"Parameters": {"Hat": {"Size": "large"}, "hat": {"Size": "small"}}}""");
-        content.Write("a/Configs/ItemPacks.json", """
+        _content.Write("a/Configs/ItemDefinitions.json", """{"Parameters": {"Hat": {"Size": "large"}, "hat": {"Size": "small"}}}""");
+        _content.Write("a/Configs/ItemPacks.json", """
             {"Packs": [{"ID": "Outfit", "Items": {"Hat": 2, "Jewels": 3, "Unknown": 1, "Scarf": -4, "Cap": "many"}}, {"ID": "Jewels", "Items": {"Ring": 2, "Outfit": 1}},
               {"ID": "Outfit", "Items": {"Cap": 9}}, {"Items": {"Cap": 1}}, 7, {"ID": "Empty"}]}
             """);
-        content.Write("a/Configs/ItemExchanges.json", """{"Exchanges": [{"ID": "Sale", "Gain": {"Cap": 1}, "Loss": {"Hat": 2}}, {"ID": "Present", "Gain": {"Cap": 1}}]}""");
+        _content.Write("a/Configs/ItemExchanges.json", """{"Exchanges": [{"ID": "Sale", "Gain": {"Cap": 1}, "Loss": {"Hat": 2}}, {"ID": "Present", "Gain": {"Cap": 1}}]}""");
     }
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
     private static InventoryService CreateInventory() => new([new Definition("Hat"), null, new Definition("Cap"), new Definition("Scarf"), new Definition("Ring", isInstanced: true)], new());
 
-    private string BagContent => string.Join(" ", bag.GroupBy(static item => item.ID).Select(static items => $"{items.Key}:{string.Join("+", items.Select(static item => item.Quantity))}"));
+    private string BagContent => string.Join(" ", _bag.GroupBy(static item => item.ID).Select(static items => $"{items.Key}:{string.Join("+", items.Select(static item => item.Quantity))}"));
 
     [Fact]
     public void Redeeming_and_revoking_a_pack_changes_the_quantities_of_its_items()
     {
         var inventory = CreateInventory();
         var outfit = inventory.GetPack("Outfit")!;
-        inventory.Redeem(bag, outfit);                      // "Outfit" contains an undefined item and the pack "Jewels", which in turn contains "Outfit"
+        inventory.Redeem(_bag, outfit);                     // "Outfit" contains an undefined item and the pack "Jewels", which in turn contains "Outfit"
         Assert.Equal("Hat:2 Ring:1+1", BagContent);
-        inventory.Redeem(bag, outfit);
+        inventory.Redeem(_bag, outfit);
         Assert.Equal("Hat:4 Ring:1+1+1+1", BagContent);
-        Assert.Equal(4, bag.GetAll("ring").Select(static ring => ring.InstanceID).Distinct().Count());
-        inventory.Revoke(bag, outfit);
-        inventory.Revoke(bag, outfit);
-        inventory.Revoke(bag, outfit);
+        Assert.Equal(4, _bag.GetAll("ring").Select(static ring => ring.InstanceID).Distinct().Count());
+        inventory.Revoke(_bag, outfit);
+        inventory.Revoke(_bag, outfit);
+        inventory.Revoke(_bag, outfit);
         Assert.Equal("Hat:-2 Ring:0+0+0+0", BagContent);
-        inventory.Redeem(bag, inventory.GetPack("Empty")!);
+        inventory.Redeem(_bag, inventory.GetPack("Empty")!);
         Assert.Null(inventory.GetPack("outfit"));
     }
 
@@ -78,12 +78,12 @@ public sealed class InventoryServiceTests : IDisposable
     {
         var inventory = CreateInventory();
         var (outfit, twin) = (inventory.GetPack("Outfit")!, new ItemCollection("Twin"));
-        bag.ItemAdded += (_, item) =>
+        _bag.ItemAdded += (_, item) =>
         {
             if (item.ID == "Hat") inventory.Redeem(twin, outfit);
         };
-        inventory.Redeem(bag, outfit);
-        Assert.Equal((2, 2), (bag.GetQuantity("Hat"), twin.GetQuantity("Hat")));
+        inventory.Redeem(_bag, outfit);
+        Assert.Equal((2, 2), (_bag.GetQuantity("Hat"), twin.GetQuantity("Hat")));
     }
 
     [Fact]
@@ -91,18 +91,18 @@ public sealed class InventoryServiceTests : IDisposable
     {
         var inventory = CreateInventory();
         var sale = inventory.GetExchange("SALE")!;
-        Assert.False(sale.IsSatisfied(bag));
-        Assert.True(inventory.GetExchange("Present")!.IsSatisfied(bag));
-        bag.Add(inventory.CreateItem("hat", 1)!);
-        bag.Add(new TestItem { ID = "Hat", InstanceID = "old", Quantity = 1 });
-        Assert.True(sale.IsSatisfied(bag));
-        inventory.Exchange(bag, sale);
+        Assert.False(sale.IsSatisfied(_bag));
+        Assert.True(inventory.GetExchange("Present")!.IsSatisfied(_bag));
+        _bag.Add(inventory.CreateItem("hat", 1)!);
+        _bag.Add(new TestItem { ID = "Hat", InstanceID = "old", Quantity = 1 });
+        Assert.True(sale.IsSatisfied(_bag));
+        inventory.Exchange(_bag, sale);
         Assert.Equal("Hat:-1+1 Cap:1", BagContent);
-        inventory.Exchange(bag, new ItemExchange { ID = "Newer", Gain = new Dictionary<string, int> { ["Cap"] = 1, ["Lantern"] = 1 }, Loss = sale.Loss });
+        inventory.Exchange(_bag, new ItemExchange { ID = "Newer", Gain = new Dictionary<string, int> { ["Cap"] = 1, ["Lantern"] = 1 }, Loss = sale.Loss });
         Assert.Equal("Hat:-1+1 Cap:1", BagContent);                // the exchange contains an unknown item, so nothing is added or removed
 
         Assert.Null(inventory.GetExchange("Presnet"));
-        Assert.Contains("there is no exchange \"Presnet\" (is \"Present\" meant?)", play.LogLines);
+        Assert.Contains("there is no exchange \"Presnet\" (is \"Present\" meant?)", _play.LogLines);
     }
 
     /// <param name="exchange">The members of the exchange besides its ID.</param>
@@ -118,11 +118,11 @@ public sealed class InventoryServiceTests : IDisposable
     [InlineData("""  "Gain": {"Cap": 1}, "Price": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": exchange \"Swap\" (invalid \"Price\") is ignored")]
     public void Invalid_item_exchanges_have_no_effect(string exchange, string expected, string? message)
     {
-        content.Write("a/Configs/ItemExchanges.json", $$"""{"Exchanges": [{"ID": "Swap", {{exchange}}}]}""");
+        _content.Write("a/Configs/ItemExchanges.json", $$"""{"Exchanges": [{"ID": "Swap", {{exchange}}}]}""");
         var inventory = CreateInventory();
-        if (message is not null) Assert.Single(play.LogLines, message);
-        bag.Add(inventory.CreateItem("Hat", 5)!);
-        if (inventory.GetExchange("Swap") is { } swap && swap.IsSatisfied(bag)) inventory.Exchange(bag, swap);
+        if (message is not null) Assert.Single(_play.LogLines, message);
+        _bag.Add(inventory.CreateItem("Hat", 5)!);
+        if (inventory.GetExchange("Swap") is { } swap && swap.IsSatisfied(_bag)) inventory.Exchange(_bag, swap);
         Assert.Equal(expected, BagContent);
     }
 
@@ -131,7 +131,7 @@ public sealed class InventoryServiceTests : IDisposable
     {
         DataServerClient.IsOffline = false;
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
-        _ = new FakeDataServer(content)
+        _ = new FakeDataServer(_content)
         {
             Documents =
             {
@@ -141,24 +141,24 @@ public sealed class InventoryServiceTests : IDisposable
         };
         DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);
         var inventory = CreateInventory();
-        play.StepUntil(() => play.LogLines.Contains("exchange \"Lantern\": item \"Lantern\" is not defined"));
-        Assert.DoesNotContain(play.LogLines, static line => line.Contains("\"Bag\""));
-        Assert.Equal((true, false), (inventory.GetExchange("Bag")!.IsSatisfied(bag), inventory.GetExchange("Lantern")!.IsSatisfied(bag)));
+        _play.StepUntil(() => _play.LogLines.Contains("exchange \"Lantern\": item \"Lantern\" is not defined"));
+        Assert.DoesNotContain(_play.LogLines, static line => line.Contains("\"Bag\""));
+        Assert.Equal((true, false), (inventory.GetExchange("Bag")!.IsSatisfied(_bag), inventory.GetExchange("Lantern")!.IsSatisfied(_bag)));
     }
 
     [Fact]
     public void Item_collection_is_loaded_once_and_found_in_any_letter_case()
     {
-        bag.Add(new TestItem { ID = "Hat", Quantity = 1 });
+        _bag.Add(new TestItem { ID = "Hat", Quantity = 1 });
         var inventory = CreateInventory();
         var empty = inventory.GetCollection("Chest");
         Assert.Same(empty, inventory.GetCollection("CHEST"));
-        inventory.Add(bag);
-        Assert.Same(bag, inventory.GetCollection("bag"));
-        inventory.Remove(bag);
+        inventory.Add(_bag);
+        Assert.Same(_bag, inventory.GetCollection("bag"));
+        inventory.Remove(_bag);
         Assert.Empty(inventory.GetCollection("Bag"));
-        Assert.Throws<ArgumentException>(() => inventory.Add(bag));
-        ItemCollection.Save(bag);
+        Assert.Throws<ArgumentException>(() => inventory.Add(_bag));
+        ItemCollection.Save(_bag);
         Scribe.Finish();
         Assert.Single(CreateInventory().GetCollection("BAG"));
     }
@@ -166,9 +166,9 @@ public sealed class InventoryServiceTests : IDisposable
     [Fact]
     public void Configuration_file_sets_the_parameters_of_item_definitions()
     {
-        play.ExpectErrors();                                 // logs an error, because the size of the cap is not a string
+        _play.ExpectErrors();                                // logs an error, because the size of the cap is not a string
         var configuration = new InventoryConfiguration("Test");
-        content.Write("a/Configs/ItemDefinitionsTest.json", """{"Parameters": {"Cap": {"Size": 7}, "Hat": {"Size": "tiny"}}}""");
+        _content.Write("a/Configs/ItemDefinitionsTest.json", """{"Parameters": {"Cap": {"Size": 7}, "Hat": {"Size": "tiny"}}}""");
         Assert.Equal("large", ((Definition)CreateInventory().GetDefinition("HAT")!).Size);
         Assert.Equal("tiny", ((Definition)new InventoryService([new Definition("Cap"), new Definition("Hat")], configuration).GetDefinition("Hat")!).Size);
         Assert.Null(CreateInventory().CreateItem("Crown", 1));
@@ -178,8 +178,8 @@ public sealed class InventoryServiceTests : IDisposable
     [Fact]
     public void Failing_item_definition_does_not_affect_others()
     {
-        play.ExpectErrors();
-        content.Write("a/Configs/ItemDefinitions.json", """{"Parameters": {"Broken": {}, "Foreign": {}, "Nameless": {}, "Hat": {"Size": "large", "Colour": "red"}, "Newer": {}}}""");
+        _play.ExpectErrors();
+        _content.Write("a/Configs/ItemDefinitions.json", """{"Parameters": {"Broken": {}, "Foreign": {}, "Nameless": {}, "Hat": {"Size": "large", "Colour": "red"}, "Newer": {}}}""");
         var inventory = new InventoryService([], new(), new Catalogue(static id => id switch
         {
             "Broken" => throw new InvalidDataException("no picture"),
@@ -190,17 +190,17 @@ public sealed class InventoryServiceTests : IDisposable
         }));
         Assert.Equal("large", ((Definition)inventory.GetDefinition("Hat")!).Size);
         Assert.All((string[])["Broken", "Foreign", "Nameless", "Newer"], id => Assert.Null(inventory.GetDefinition(id)));
-        Assert.Contains("document \"ItemDefinitions\": Hat: \"Colour\" has no effect; known names: Size", play.LogLines);
+        Assert.Contains("document \"ItemDefinitions\": Hat: \"Colour\" has no effect; known names: Size", _play.LogLines);
     }
 
     [Fact]
     public void Custom_data_can_be_added_to_item_definitions_and_removed()
     {
-        content.Write("a/Configs/Custom_Price.json", """{"CustomData": {"hat": {"Coins": 5}, "Crown": {"Coins": 900}}}""");
+        _content.Write("a/Configs/Custom_Price.json", """{"CustomData": {"hat": {"Coins": 5}, "Crown": {"Coins": 900}}}""");
         var inventory = CreateInventory();
         int completed = 0;
         inventory.AppendCustomItemDataAsync<Prices, Price>(() => completed++);
-        Assert.Contains("document \"Custom_Price\": item \"Crown\" is not defined", play.LogLines);
+        Assert.Contains("document \"Custom_Price\": item \"Crown\" is not defined", _play.LogLines);
         Assert.Equal((1, 5, null), (completed, inventory.GetDefinition("Hat")!.GetCustomData<Price>()?.Coins, inventory.GetDefinition("Cap")!.GetCustomData<Price>()));
         inventory.DetachCustomItemData<Price>();
         Assert.Null(inventory.GetDefinition("Hat")!.GetCustomData<Price>());

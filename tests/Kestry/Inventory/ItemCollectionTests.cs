@@ -113,18 +113,18 @@ public sealed class ItemCollectionTests
     /// <summary>Writes additional data, so that only its own <see cref="Read"/> method can find the end.</summary>
     private sealed class Diary : Item<ItemData>
     {
-        private string page = "Dear diary";
+        private string _page = "Dear diary";
 
         public override void Write(ISerializer serializer, Stream stream)
         {
             base.Write(serializer, stream);
-            serializer.WriteObject(stream, page);
+            serializer.WriteObject(stream, _page);
         }
 
         public override void Read(ISerializer serializer, Stream stream)
         {
             base.Read(serializer, stream);
-            page = serializer.ReadObject<string>(stream)!;
+            _page = serializer.ReadObject<string>(stream)!;
         }
     }
 

@@ -4,9 +4,9 @@ namespace Kestry.Tests.Localization;
 
 public sealed class LocaleTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Theory]
     [InlineData("en", "en"), InlineData("EN-us", "en-US"), InlineData("zh-hans-cn", "zh-Hans-CN"), InlineData("en-US-Latn", "en-Latn-US"), InlineData("es-419", "es-419")]

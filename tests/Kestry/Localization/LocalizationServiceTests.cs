@@ -6,16 +6,16 @@ namespace Kestry.Tests.Localization;
 
 public sealed class LocalizationServiceTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly TestContent content = new();
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
 
     public void Dispose()
     {
-        content.Dispose();
-        play.Dispose();
+        _content.Dispose();
+        _play.Dispose();
     }
 
-    private void Write(string configuration, string supported, string more = "") => content.Write($"texts/Configs/{configuration}.json", $$"""{"SupportedLocales": [{{supported}}]{{more}}}""");
+    private void Write(string configuration, string supported, string more = "") => _content.Write($"texts/Configs/{configuration}.json", $$"""{"SupportedLocales": [{{supported}}]{{more}}}""");
 
     private static LocalizationService Start(string systemLocale, params LocalizedFont[] fonts)
     {
@@ -67,12 +67,12 @@ public sealed class LocalizationServiceTests : IDisposable
     [Fact]
     public void Language_without_a_supported_fallback_is_rejected()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         Write("Localization", "\"en\"");
         var service = Start("en");
         service.Locale = Locale.Parse("ja");
         Assert.Equal("en", service.Locale?.ID);
-        Assert.Equal("Locale unsupported: \"ja\". Fallback cannot be determined.", Assert.Single(play.LogErrors));
+        Assert.Equal("Locale unsupported: \"ja\". Fallback cannot be determined.", Assert.Single(_play.LogErrors));
     }
 
     [Theory]
@@ -90,31 +90,31 @@ public sealed class LocalizationServiceTests : IDisposable
     public void Texts_are_merged_from_all_content_folders_and_fallback_languages()
     {
         Write("Localization", "\"en\", \"fr\"", """, "LocaleFallbacks": null, "CustomFallbacks": {"fr": "en"}""");
-        content.Write("texts/Configs/LocalizationOverrides.json", """{"fr": {"CHANGED": "nouveau"}, ":hash": "1", "en": {"CHANGED": "new"}}""");
-        content.Write("texts/Configs/Localization/en/strings.json", """{"ONLY_ENGLISH": "hello", "BOTH": "both", "CHANGED": "old"}""");
-        content.Write("beach/Configs/Localization/en/strings.json", """{"BEACH": "sand"}""");
-        content.Write("beach/Configs/Localization/fr/strings.json", """{"BEACH": "sable", "BOTH": "json"}""");
-        content.Write("beach/Configs/Localization/fr/broken.json", """{"BEACH": """);
-        content.Write("texts/XML/LocalizedStrings/FR/strings.xml", """
+        _content.Write("texts/Configs/LocalizationOverrides.json", """{"fr": {"CHANGED": "nouveau"}, ":hash": "1", "en": {"CHANGED": "new"}}""");
+        _content.Write("texts/Configs/Localization/en/strings.json", """{"ONLY_ENGLISH": "hello", "BOTH": "both", "CHANGED": "old"}""");
+        _content.Write("beach/Configs/Localization/en/strings.json", """{"BEACH": "sand"}""");
+        _content.Write("beach/Configs/Localization/fr/strings.json", """{"BEACH": "sable", "BOTH": "json"}""");
+        _content.Write("beach/Configs/Localization/fr/broken.json", """{"BEACH": """);
+        _content.Write("texts/XML/LocalizedStrings/FR/strings.xml", """
             <Table><Group><LocalizedString><Key>BOTH</Key><Value>xml</Value></LocalizedString>
             <LocalizedString><Key>LINES</Key><Value>un\ndeux</Value></LocalizedString><LocalizedString><Key></Key><Value>x</Value></LocalizedString><LocalizedString><Key>HALF</Key></LocalizedString></Group></Table>
             """);
         var service = Start("fr");
         string?[] texts = [.. ((string[])["ONLY_ENGLISH", "BEACH", "BOTH", "LINES", "CHANGED", "HALF"]).Select(key => service.GetText(key, "none"))];
         Assert.Equal<object?>(["hello", "sable", "json", "un\ndeux", "nouveau", "none"], texts);
-        Assert.Contains(play.LogLines, line => line.Contains("broken"));
+        Assert.Contains(_play.LogLines, line => line.Contains("broken"));
     }
 
     [Fact]
     public void Texts_from_a_bundle_are_available_while_it_is_loaded()
     {
         Write("Localization", "\"en\", \"fr\"", """, "CustomFallbacks": {"fr": "en"}""");
-        content.Write("later/Configs/Localization/en/strings.json", """{"LATER": "later", "BOTH": "changed"}""");
-        content.Write("later/Configs/Localization/fr/strings.json", """{"LATER": "plus tard"}""");
-        string later = Path.Combine(content.Path, "later"), file = later + ".bundle";
+        _content.Write("later/Configs/Localization/en/strings.json", """{"LATER": "later", "BOTH": "changed"}""");
+        _content.Write("later/Configs/Localization/fr/strings.json", """{"LATER": "plus tard"}""");
+        string later = Path.Combine(_content.Path, "later"), file = later + ".bundle";
         Bundle.Write(file, Files.In(later));
         Directory.Delete(later, true);
-        content.Write("texts/Configs/Localization/en/strings.json", """{"BOTH": "both"}""");
+        _content.Write("texts/Configs/Localization/en/strings.json", """{"BOTH": "both"}""");
         var service = Start("en");
         Assert.Equal("none both", Texts());
         var bundle = Bundle.Load(file)!;
@@ -130,7 +130,7 @@ public sealed class LocalizationServiceTests : IDisposable
     [Fact]
     public void Invalid_localization_configuration_falls_back_to_English()
     {
-        content.Write("texts/Configs/Localization.json", """{"DefaultLocale": 7, "SupportedLocales": {"en": true}, "LocaleFallbacks": [1]}""");
+        _content.Write("texts/Configs/Localization.json", """{"DefaultLocale": 7, "SupportedLocales": {"en": true}, "LocaleFallbacks": [1]}""");
         Assert.Equal("en", Start("fr").Locale?.ID);
     }
 

@@ -5,9 +5,9 @@ namespace Kestry.Tests.Localization;
 /// <summary>The game's own configuration, texts and fonts.</summary>
 public sealed class ShippedTextsTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Fact]
     public void LocalizedFont_replaces_other_fonts_only_in_its_own_languages()

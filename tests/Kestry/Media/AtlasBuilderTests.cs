@@ -7,16 +7,16 @@ namespace Kestry.Tests.Media;
 /// <summary>Packs images into an atlas, and checks that each sprite shows its own image.</summary>
 public sealed class AtlasBuilderTests : IDisposable
 {
-    private static readonly Color32 border = new(200, 40, 40, 255), center = new(40, 40, 200, 255);
+    private static readonly Color32 s_border = new(200, 40, 40, 255), s_center = new(40, 40, 200, 255);
 
-    private readonly Play play = new();
-    private readonly TestContent content = new();
-    private readonly DirectoryInfo images = Directory.CreateTempSubdirectory();
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
+    private readonly DirectoryInfo _images = Directory.CreateTempSubdirectory();
 
     public AtlasBuilderTests()
     {
         foreach (var (name, width, height) in (ReadOnlySpan<(string, int, int)>)[("Icon10", 100, 60), ("Icon9", 40, 120), ("Twin", 100, 60), ("Dot", 8, 8)]) Draw(name, width, height);
-        Directory.CreateDirectory(Path.Combine(content.Path, "room"));
+        Directory.CreateDirectory(Path.Combine(_content.Path, "room"));
     }
 
     /// <summary>
@@ -27,27 +27,27 @@ public sealed class AtlasBuilderTests : IDisposable
     {
         var image = new Texture(width, height);
         for (int y = 4; y < height - 4; y++)
-            for (int x = 4; x < width - 4; x++) image.Pixels[y * width + x] = x < 12 || x >= width - 8 || y < 8 || y >= height - 8 ? border : center;
+            for (int x = 4; x < width - 4; x++) image.Pixels[y * width + x] = x < 12 || x >= width - 8 || y < 8 || y >= height - 8 ? s_border : s_center;
         if (width == 8) image.Pixels.Clear();
-        File.WriteAllBytes(Path.Combine(images.FullName, name + ".png"), image.EncodePng());
+        File.WriteAllBytes(Path.Combine(_images.FullName, name + ".png"), image.EncodePng());
     }
 
     private List<string> Build(string settings = "")
     {
-        content.Write("room/Icons.template.json", $$"""{"name": "Icons", "components": [{"type": "KestrySpriteAtlasBuilder"{{(settings.Length > 0 ? ", " + settings : "")}}}]}""");
-        var file = new AtlasFile(Path.Combine(content.Path, "room"), "Icons");
-        file.Find(images.FullName);
+        _content.Write("room/Icons.template.json", $$"""{"name": "Icons", "components": [{"type": "KestrySpriteAtlasBuilder"{{(settings.Length > 0 ? ", " + settings : "")}}}]}""");
+        var file = new AtlasFile(Path.Combine(_content.Path, "room"), "Icons");
+        file.Find(_images.FullName);
         var pages = file.Build().ToList();
-        Files.Root = content.Path;
+        Files.Root = _content.Path;
         Resources.Unload(Resources.Load<SceneObject>("Icons")!);
         return pages;
     }
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
-        images.Delete(recursive: true);
+        _play.Dispose();
+        _content.Dispose();
+        _images.Delete(recursive: true);
     }
 
     [Theory]
@@ -72,7 +72,7 @@ public sealed class AtlasBuilderTests : IDisposable
                 var sprite = resolution.SpriteDataList[name];
                 var largest = atlas.Resolutions[0].Scale;
                 // Two positions on the border, two in the center, and one on the opposite border.
-                foreach (var (x, y, expected) in (ReadOnlySpan<(float, float, Color32)>)[(10, height / 2f, border), (width / 2f, 6, border), (14, height / 2f, center), (width - 10, height - 10, center), (width - 6, height / 2f, border)])
+                foreach (var (x, y, expected) in (ReadOnlySpan<(float, float, Color32)>)[(10, height / 2f, s_border), (width / 2f, 6, s_border), (14, height / 2f, s_center), (width - 10, height - 10, s_center), (width - 6, height / 2f, s_border)])
                 {
                     var actual = (Color32)ColorAt(sprite, new Vector2(x - width / 2f, y - height / 2f) / largest * unit);
                     Assert.True(Math.Abs(actual.R - expected.R) + Math.Abs(actual.B - expected.B) < 40 && actual.A > 230, $"{name} {resolution} at {x}, {y}: {actual}");
@@ -101,15 +101,15 @@ public sealed class AtlasBuilderTests : IDisposable
     {
         float all = Wastage(Build().Single()), once = Wastage(Build("\"_settings\": {\"DetectIdentical\": true}").Single());
         Assert.True(once > all);
-        var anchored = File.ReadAllText(Path.Combine(content.Path, "room/Icons.template.json")).Replace("\"_name\":\"Icon9\"", "\"_name\":\"Ninth\",\"_anchor\":\"BottomLeft\"");
-        File.WriteAllText(Path.Combine(content.Path, "room/Icons.template.json"), anchored);
-        File.Delete(Path.Combine(images.FullName, "Twin.png"));
+        var anchored = File.ReadAllText(Path.Combine(_content.Path, "room/Icons.template.json")).Replace("\"_name\":\"Icon9\"", "\"_name\":\"Ninth\",\"_anchor\":\"BottomLeft\"");
+        File.WriteAllText(Path.Combine(_content.Path, "room/Icons.template.json"), anchored);
+        File.Delete(Path.Combine(_images.FullName, "Twin.png"));
         Draw("New", 20, 20);
 
-        var again = new AtlasFile(Path.Combine(content.Path, "room"), "Icons");
+        var again = new AtlasFile(Path.Combine(_content.Path, "room"), "Icons");
         again.Find(null);
         again.Build();
-        Files.Root = content.Path;
+        Files.Root = _content.Path;
         var atlas = Resources.Load<KestrySpriteAtlasData>("Icons")!;
         Assert.Equal(["Dot", "Icon10", "New", "Ninth"], atlas.Sprites);
         Assert.Equal(new(4, 4, 0), atlas.Resolutions[0].SpriteDataList["Ninth"].Vertices[0]);

@@ -8,36 +8,36 @@ namespace Kestry.Tests.Media;
 /// <remarks>Each clip lifts the lid of the toy, and takes half a second.</remarks>
 public sealed class KestryAnimatorTests : IDisposable, IObserver
 {
-    private readonly Play play = new();
-    private readonly List<string> events = [];
-    private readonly Transform lid;
-    private readonly KestryAnimator toy;
+    private readonly Play _play = new();
+    private readonly List<string> _events = [];
+    private readonly Transform _lid;
+    private readonly KestryAnimator _toy;
 
     public KestryAnimatorTests()
     {
         var o = Objects.New("Toy");
         o.SetActive(false);
-        lid = Objects.New("Lid", Objects.New("Root", o.Transform).Transform).Transform;
+        _lid = Objects.New("Lid", Objects.New("Root", o.Transform).Transform).Transform;
         var animator = o.Add<Animator>();
         animator.Controller = new Controller { Name = "Toy", PlaysByName = true, Placeholders = 3, Clips = [.. "ABXYZ".Select(name => Clip(name.ToString()))] };
-        toy = o.Add<KestryAnimator>();
-        toy.PlayAutomatically = false;
-        toy.RegisterObserver(this);
+        _toy = o.Add<KestryAnimator>();
+        _toy.PlayAutomatically = false;
+        _toy.RegisterObserver(this);
     }
 
     private static Clip Clip(string name, float seconds = 0.5f) => new() { Name = name, Length = seconds, Tracks = [new("Lid", "position", [0, seconds], [default, new(0, 1, 0, 0)])] };
 
     private void Begin(params string[] idle)
     {
-        toy.PlayAutomatically = idle.Length > 0;
-        toy.SetIdleAnimations([.. idle.Select(name => (Clip?)Clip(name))]);
-        toy.Object.SetActive(true);
-        play.Step();
+        _toy.PlayAutomatically = idle.Length > 0;
+        _toy.SetIdleAnimations([.. idle.Select(name => (Clip?)Clip(name))]);
+        _toy.Object.SetActive(true);
+        _play.Step();
     }
 
     private Parameters WithCallback(params (AnimationParameters, object?)[] more)
     {
-        var all = new Parameters { [AnimationParameters.ClipEndedCallback] = (Action<string>)(name => events.Add($"called {name}")) };
+        var all = new Parameters { [AnimationParameters.ClipEndedCallback] = (Action<string>)(name => _events.Add($"called {name}")) };
         foreach (var (key, value) in more) all[key] = value;
         return all;
     }
@@ -45,17 +45,17 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     void IObserver.OnNotify(ISubject subject, object? args)
     {
         if (args is not Notification notification) return;
-        Assert.Same(toy.Object, notification.Args[0]);
-        events.Add($"{(notification.Key == KestryAnimator.OnPlayAnimation ? "begins" : notification.Key == KestryAnimator.OnAnimationEnded ? "ends" : "is destroyed in")} {notification.Args[1]}");
+        Assert.Same(_toy.Object, notification.Args[0]);
+        _events.Add($"{(notification.Key == KestryAnimator.OnPlayAnimation ? "begins" : notification.Key == KestryAnimator.OnAnimationEnded ? "ends" : "is destroyed in")} {notification.Args[1]}");
     }
 
     private void Expect(params string[] lines)
     {
-        Assert.Equal(lines, events);
-        events.Clear();
+        Assert.Equal(lines, _events);
+        _events.Clear();
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     // ---- Queue ----
 
@@ -66,24 +66,24 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     public void Queued_animation_starts_when_the_current_one_has_ended(WrapMode mode, string expected, float height)
     {
         Begin();
-        toy.Play("X", WithCallback((AnimationParameters.WrapMode, mode)));
-        toy.Play("Y", new() { [AnimationParameters.Queue] = true });
-        play.StepFor(2);
-        Assert.Equal(expected, string.Join(", ", events));
-        Assert.False(toy.IsPlaying());
-        Assert.Equal(height, lid.LocalPosition.Y, 0.01f);
+        _toy.Play("X", WithCallback((AnimationParameters.WrapMode, mode)));
+        _toy.Play("Y", new() { [AnimationParameters.Queue] = true });
+        _play.StepFor(2);
+        Assert.Equal(expected, string.Join(", ", _events));
+        Assert.False(_toy.IsPlaying());
+        Assert.Equal(height, _lid.LocalPosition.Y, 0.01f);
     }
 
     [Fact]
     public void Looping_animation_reports_its_end_only_when_another_one_follows()
     {
         Begin();
-        toy.Play("X", WithCallback((AnimationParameters.WrapMode, WrapMode.Loop)));
-        play.StepFor(1.75f);
-        Assert.InRange(lid.LocalPosition.Y, 0.3f, 0.7f);
+        _toy.Play("X", WithCallback((AnimationParameters.WrapMode, WrapMode.Loop)));
+        _play.StepFor(1.75f);
+        Assert.InRange(_lid.LocalPosition.Y, 0.3f, 0.7f);
         Expect("begins X");
-        toy.Play("Y", new() { [AnimationParameters.Queue] = true });
-        play.StepFor(0.5f);
+        _toy.Play("Y", new() { [AnimationParameters.Queue] = true });
+        _play.StepFor(0.5f);
         Expect("called X", "ends X", "begins Y");
     }
 
@@ -91,17 +91,17 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     public void Ping_pong_animation_reverses_and_the_next_one_starts_forwards()
     {
         Begin();
-        toy.Play("X", new() { [AnimationParameters.WrapMode] = WrapMode.PingPong });
-        play.StepFor(0.5f);
-        float high = lid.LocalPosition.Y;
-        play.StepFor(0.3f);
-        Assert.True(high > 0.9f && lid.LocalPosition.Y < high - 0.3f && toy.Speed < 0);
-        play.StepFor(0.5f);
-        Assert.InRange(lid.LocalPosition.Y, 0.3f, 0.9f);    // reversed again at the start of the clip, so the lid is rising
-        play.StepUntil(() => toy.Speed < 0);
-        toy.Play("Y");
-        play.StepFor(1);
-        Assert.Equal(1, lid.LocalPosition.Y, 0.01f);
+        _toy.Play("X", new() { [AnimationParameters.WrapMode] = WrapMode.PingPong });
+        _play.StepFor(0.5f);
+        float high = _lid.LocalPosition.Y;
+        _play.StepFor(0.3f);
+        Assert.True(high > 0.9f && _lid.LocalPosition.Y < high - 0.3f && _toy.Speed < 0);
+        _play.StepFor(0.5f);
+        Assert.InRange(_lid.LocalPosition.Y, 0.3f, 0.9f);   // reversed again at the start of the clip, so the lid is rising
+        _play.StepUntil(() => _toy.Speed < 0);
+        _toy.Play("Y");
+        _play.StepFor(1);
+        Assert.Equal(1, _lid.LocalPosition.Y, 0.01f);
         Expect("begins X", "ends X", "begins Y", "ends Y");
     }
 
@@ -112,32 +112,32 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     {
         if (byName)
         {
-            toy.SetIdleAnimations(["A", "Unknown", "B"]);
-            toy.PlayAutomatically = true;
-            toy.Object.SetActive(true);
-            play.Step();
+            _toy.SetIdleAnimations(["A", "Unknown", "B"]);
+            _toy.PlayAutomatically = true;
+            _toy.Object.SetActive(true);
+            _play.Step();
         }
         else Begin("A", "Unknown", "B");
-        play.StepFor(1.1f);
+        _play.StepFor(1.1f);
         Expect("begins A", "ends A", "begins B", "ends B", "begins A");
 
-        toy.Play("X", new() { [AnimationParameters.Queue] = true });
-        toy.Play("Y", new() { [AnimationParameters.Queue] = true });
+        _toy.Play("X", new() { [AnimationParameters.Queue] = true });
+        _toy.Play("Y", new() { [AnimationParameters.Queue] = true });
         Expect("ends A", "begins X");
-        toy.Play("Xy");                                     // has no effect, because there is no such animation
-        Assert.Equal("\"Toy\" has no animation \"Xy\" (is \"X\" meant?); the call is ignored", play.LogLines[^1]);
-        play.StepFor(1.2f);
+        _toy.Play("Xy");                                    // has no effect, because there is no such animation
+        Assert.Equal("\"Toy\" has no animation \"Xy\" (is \"X\" meant?); the call is ignored", _play.LogLines[^1]);
+        _play.StepFor(1.2f);
         Expect("ends X", "begins Y", "ends Y", "begins B");
     }
 
     [Fact]
     public void Queued_animation_starts_even_if_the_end_callback_throws()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         Begin();
-        toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(static _ => throw new InvalidOperationException("on purpose")) });
-        toy.Play("Y", new() { [AnimationParameters.Queue] = true });
-        play.StepFor(2);
+        _toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(static _ => throw new InvalidOperationException("on purpose")) });
+        _toy.Play("Y", new() { [AnimationParameters.Queue] = true });
+        _play.StepFor(2);
         Expect("begins X", "ends X", "begins Y", "ends Y");
     }
 
@@ -147,11 +147,11 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     public void Animation_started_by_an_end_callback_is_played_before_idle_animations()
     {
         Begin("A");
-        toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => toy.Play("Y", WithCallback())) });
-        events.Clear();
-        play.StepFor(0.6f);
+        _toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => _toy.Play("Y", WithCallback())) });
+        _events.Clear();
+        _play.StepFor(0.6f);
         Expect("ends X", "begins Y");
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Expect("called Y", "ends Y", "begins A");
     }
 
@@ -159,11 +159,11 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     public void Play_also_interrupts_an_animation_started_by_the_end_callback()
     {
         Begin();
-        toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => toy.Play("Z")) });
-        play.StepFor(0.2f);
-        toy.Play("Y");
-        Assert.Equal("Y", toy.CurrentAnimation);
-        play.StepFor(1);
+        _toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => _toy.Play("Z")) });
+        _play.StepFor(0.2f);
+        _toy.Play("Y");
+        Assert.Equal("Y", _toy.CurrentAnimation);
+        _play.StepFor(1);
         Expect("begins X", "begins Z", "ends X", "ends Z", "begins Y", "ends Y");
     }
 
@@ -171,16 +171,16 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     public void Clip_that_ends_while_fading_out_does_not_end_the_next_animation()
     {
         Begin();
-        toy.Play("X", WithCallback());
-        play.StepFor(0.45f);
-        toy.Play("Y");                                      // X reaches its end during the transition to Y
-        play.StepFor(0.3f);
-        Assert.True(toy.IsPlaying());
+        _toy.Play("X", WithCallback());
+        _play.StepFor(0.45f);
+        _toy.Play("Y");                                     // X reaches its end during the transition to Y
+        _play.StepFor(0.3f);
+        Assert.True(_toy.IsPlaying());
         Expect("begins X", "called X", "ends X", "begins Y");
-        toy.Play("Y", WithCallback((AnimationParameters.Crossfade, true), (AnimationParameters.CrossfadeDuration, 0.3f)));
-        play.StepFor(0.4f);
+        _toy.Play("Y", WithCallback((AnimationParameters.Crossfade, true), (AnimationParameters.CrossfadeDuration, 0.3f)));
+        _play.StepFor(0.4f);
         Expect("ends Y", "begins Y");
-        play.StepFor(0.3f);
+        _play.StepFor(0.3f);
         Expect("called Y", "ends Y");
     }
 
@@ -190,11 +190,11 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     public void Speed_also_applies_to_the_following_animations()
     {
         Begin();
-        toy.Play("X", new() { [AnimationParameters.Speed] = 2f });
-        play.StepFor(0.3f);
-        toy.Play("Y");
-        play.StepFor(0.35f);
-        Assert.Equal(2, toy.Speed);
+        _toy.Play("X", new() { [AnimationParameters.Speed] = 2f });
+        _play.StepFor(0.3f);
+        _toy.Play("Y");
+        _play.StepFor(0.35f);
+        Assert.Equal(2, _toy.Speed);
         Expect("begins X", "ends X", "begins Y", "ends Y");
     }
 
@@ -202,19 +202,19 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     public void Stopping_clears_the_queue_unless_ClearQueue_is_false()
     {
         Begin();
-        toy.Play("X", WithCallback());
-        toy.Play("Y", new() { [AnimationParameters.Queue] = true });
-        play.StepFor(0.2f);
-        toy.Stop(new() { [AnimationParameters.ClearQueue] = false });
-        float height = lid.LocalPosition.Y;
-        play.StepFor(1);
-        Assert.Equal(height, lid.LocalPosition.Y);
-        toy.Play("Z", new() { [AnimationParameters.ClearQueue] = false });
-        play.StepFor(0.6f);
+        _toy.Play("X", WithCallback());
+        _toy.Play("Y", new() { [AnimationParameters.Queue] = true });
+        _play.StepFor(0.2f);
+        _toy.Stop(new() { [AnimationParameters.ClearQueue] = false });
+        float height = _lid.LocalPosition.Y;
+        _play.StepFor(1);
+        Assert.Equal(height, _lid.LocalPosition.Y);
+        _toy.Play("Z", new() { [AnimationParameters.ClearQueue] = false });
+        _play.StepFor(0.6f);
         Expect("begins X", "ends X", "begins Z", "ends Z", "begins Y");
-        toy.Object.SetActive(false);
+        _toy.Object.SetActive(false);
         Expect("ends Y");
-        Objects.DestroyNow(toy.Object);
+        Objects.DestroyNow(_toy.Object);
         Expect("is destroyed in Y");
     }
 
@@ -222,10 +222,10 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     public void Copied_animator_works_after_the_original_was_destroyed()
     {
         Begin();
-        var copy = Objects.Copy(toy);
-        Objects.DestroyNow(toy.Object);
+        var copy = Objects.Copy(_toy);
+        Objects.DestroyNow(_toy.Object);
         copy.Play("X");
-        play.StepFor(0.3f);
+        _play.StepFor(0.3f);
         Assert.InRange(copy.Transform.Child(0).Child(0).LocalPosition.Y, 0.3f, 0.9f);
     }
 
@@ -236,55 +236,55 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     {
         Begin();
         var clips = Enumerable.Range(0, 4).Select(i => Clip($"New{i}", 0.2f + i)).ToArray();
-        foreach (var clip in clips) toy.AddAnimationClip(clip);
-        Assert.Contains(play.LogLines, line => line.StartsWith("All runtime AnimationClip slots are full (>= 3).", StringComparison.Ordinal));
-        Assert.False(toy.HasAnimation("New3"));
-        Assert.Throws<ArgumentException>(() => toy.AddAnimationClip(clips[0]));
+        foreach (var clip in clips) _toy.AddAnimationClip(clip);
+        Assert.Contains(_play.LogLines, line => line.StartsWith("All runtime AnimationClip slots are full (>= 3).", StringComparison.Ordinal));
+        Assert.False(_toy.HasAnimation("New3"));
+        Assert.Throws<ArgumentException>(() => _toy.AddAnimationClip(clips[0]));
 
-        toy.RemoveAnimationClip("New0");
-        toy.PlayAnimationClip(clips[3], WithCallback());
-        Assert.Equal("Custom000", toy.CurrentAnimation);
-        play.StepFor(3);
-        Assert.True(toy.IsPlaying() && toy.IsPlaying("New3"));
-        Assert.Equal(clips[3], toy.GetAnimationClip("New3"));
-        play.StepFor(0.3f);
+        _toy.RemoveAnimationClip("New0");
+        _toy.PlayAnimationClip(clips[3], WithCallback());
+        Assert.Equal("Custom000", _toy.CurrentAnimation);
+        _play.StepFor(3);
+        Assert.True(_toy.IsPlaying() && _toy.IsPlaying("New3"));
+        Assert.Equal(clips[3], _toy.GetAnimationClip("New3"));
+        _play.StepFor(0.3f);
         Expect("begins Custom000", "called Custom000", "ends Custom000");
-        toy.PlayAnimationClip(clips[1], new() { [AnimationParameters.WrapMode] = WrapMode.Loop });
-        play.StepFor(2);
-        Assert.True(toy.IsPlaying("New1"));
-        Assert.DoesNotContain(play.LogLines, static line => line.Contains("has no parameter"));
+        _toy.PlayAnimationClip(clips[1], new() { [AnimationParameters.WrapMode] = WrapMode.Loop });
+        _play.StepFor(2);
+        Assert.True(_toy.IsPlaying("New1"));
+        Assert.DoesNotContain(_play.LogLines, static line => line.Contains("has no parameter"));
     }
 
     [Fact]
     public void Removing_the_current_clip_does_not_block_the_next_animation()
     {
         Begin("A");
-        toy.PlayAnimationClip(Clip("New", 2));
-        play.StepFor(0.3f);
-        toy.RemoveAnimationClip("New");
-        play.StepFor(1.1f);
-        Assert.Equal("A", toy.CurrentAnimation);
+        _toy.PlayAnimationClip(Clip("New", 2));
+        _play.StepFor(0.3f);
+        _toy.RemoveAnimationClip("New");
+        _play.StepFor(1.1f);
+        Assert.Equal("A", _toy.CurrentAnimation);
     }
 
     [Fact]
     public void Runtime_clip_without_a_free_placeholder_does_not_interrupt_the_idle_animation()
     {
         Begin("A");
-        toy.AddAnimationClip(Clip("Old"));
-        toy.SetAnimationController(new Controller { Name = "Other", PlaysByName = true, Clips = [Clip("A")] });
-        toy.PlayAnimationClip(Clip("New"));
-        toy.Play("Old");
-        play.StepFor(1);
-        Assert.Equal("A", toy.CurrentAnimation);
+        _toy.AddAnimationClip(Clip("Old"));
+        _toy.SetAnimationController(new Controller { Name = "Other", PlaysByName = true, Clips = [Clip("A")] });
+        _toy.PlayAnimationClip(Clip("New"));
+        _toy.Play("Old");
+        _play.StepFor(1);
+        Assert.Equal("A", _toy.CurrentAnimation);
     }
 
     [Fact]
     public void Missing_controller_is_logged_and_nothing_is_played()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         var bare = Objects.New("Bare").Add<KestryAnimator>();
         bare.Play("X");
-        Assert.Contains("There are no AnimationControllers on Bare", play.LogLines);
+        Assert.Contains("There are no AnimationControllers on Bare", _play.LogLines);
         Assert.Null(bare.GetAnimationClips());
         Assert.True(bare.IsRuntimeControllerNull && bare.IsRootActive && !bare.IsPlaying());
     }

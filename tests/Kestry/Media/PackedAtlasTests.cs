@@ -9,31 +9,31 @@ namespace Kestry.Tests;
 public sealed class PackedAtlasTests
 {
     private const int Sprites = 6, Pages = 2;
-    private static readonly string[] atlases = ["Icons", "Toys"], scales = ["1", "0.5"];
+    private static readonly string[] s_atlases = ["Icons", "Toys"], s_scales = ["1", "0.5"];
 
     /// <summary>Each texture has a unique size, by which it can be recognised.</summary>
-    private static (int, int) SizeOf(int owner, int atlas, int page, int scale) => (4 + owner, 4 + (atlas * Pages + page) * scales.Length + scale);
+    private static (int, int) SizeOf(int owner, int atlas, int page, int scale) => (4 + owner, 4 + (atlas * Pages + page) * s_scales.Length + scale);
 
     private static void Write(string contentFolder, int owner)
     {
-        for (int atlas = 0; atlas < atlases.Length; atlas++)
+        for (int atlas = 0; atlas < s_atlases.Length; atlas++)
         {
-            var folder = Path.Combine(contentFolder, atlases[atlas]);
+            var folder = Path.Combine(contentFolder, s_atlases[atlas]);
             Directory.CreateDirectory(folder);
             for (int page = 0; page < Pages; page++)
-                for (int scale = 0; scale < scales.Length; scale++)
+                for (int scale = 0; scale < s_scales.Length; scale++)
                 {
                     var (width, height) = SizeOf(owner, atlas, page, scale);
                     File.WriteAllBytes(Path.Combine(folder, $"Picture{page}-{scale}.png"), new Texture(width, height).EncodePng());
-                    File.WriteAllText(Path.Combine(folder, $"Page{page}@{scales[scale]}x.asset.json"), $$"""{"type": "Material", "shaderName": "KestrySprite/UnlitBlendColor", "texture": "{{atlases[atlas]}}/Picture{{page}}-{{scale}}"}""");
+                    File.WriteAllText(Path.Combine(folder, $"Page{page}@{s_scales[scale]}x.asset.json"), $$"""{"type": "Material", "shaderName": "KestrySprite/UnlitBlendColor", "texture": "{{s_atlases[atlas]}}/Picture{{page}}-{{scale}}"}""");
                 }
             var names = string.Join(", ", Enumerable.Range(0, Sprites).Select(static i => $"\"{i}\""));
-            var resolutions = scales.Select(scale => $$"""
+            var resolutions = s_scales.Select(scale => $$"""
                 {"_scale": {{scale}}, "_spriteDataList": {"_keys": [{{names}}], "_values": [{{string.Join(", ", Enumerable.Range(0, Sprites).Select(i =>
-                    $$"""{"Name": "{{i}}", "Vertices": [[0, 0, 0], [0, 1, 0], [1, 0, 0], [1, {{i}}, 0]], "Uvs": [[0, 0], [0, 1], [1, 0], [1, 1]], "Material": "{{atlases[atlas]}}/Page{{i % Pages}}@{{scale}}x"}"""))}}]} }
+                    $$"""{"Name": "{{i}}", "Vertices": [[0, 0, 0], [0, 1, 0], [1, 0, 0], [1, {{i}}, 0]], "Uvs": [[0, 0], [0, 1], [1, 0], [1, 1]], "Material": "{{s_atlases[atlas]}}/Page{{i % Pages}}@{{scale}}x"}"""))}}]} }
                 """);
-            File.WriteAllText(Path.Combine(folder, $"{atlases[atlas]}.template.json"),
-                $$"""{"name": "{{atlases[atlas]}}", "components": [{"type": "KestrySpriteAtlasData", "_createdVersion": "1", "_sprites": [{{names}}], "_resolutions": [{{string.Join(", ", resolutions)}}]}]}""");
+            File.WriteAllText(Path.Combine(folder, $"{s_atlases[atlas]}.template.json"),
+                $$"""{"name": "{{s_atlases[atlas]}}", "components": [{"type": "KestrySpriteAtlasData", "_createdVersion": "1", "_sprites": [{{names}}], "_resolutions": [{{string.Join(", ", resolutions)}}]}]}""");
         }
         File.WriteAllText(Path.Combine(contentFolder, "Sign.template.json"), """
             {"name": "Sign", "components": [{"type": "KestrySprite", "_atlasData": "Icons/Icons", "_currentSprite": "1"}],
@@ -105,7 +105,7 @@ public sealed class PackedAtlasTests
                         signs.Add(sign with { Sprite = Objects.Copy(sign.Sprite) });
                         break;
                 }
-                steps.Add($"{index}: {owner} {atlases[atlas]} {name}");
+                steps.Add($"{index}: {owner} {s_atlases[atlas]} {name}");
             }
             play.Step();
             for (int i = 0; i < signs.Count; i++)
@@ -120,6 +120,6 @@ public sealed class PackedAtlasTests
         return null;
 
         KestrySpriteAtlasData Atlas(int owner, int atlas) =>
-            owner == 0 ? Resources.Load<KestrySpriteAtlasData>($"{atlases[atlas]}/{atlases[atlas]}")! : bundles[owner - 1].Load<KestrySpriteAtlasData>(atlases[atlas])!;
+            owner == 0 ? Resources.Load<KestrySpriteAtlasData>($"{s_atlases[atlas]}/{s_atlases[atlas]}")! : bundles[owner - 1].Load<KestrySpriteAtlasData>(s_atlases[atlas])!;
     }
 }

@@ -10,22 +10,22 @@ namespace Kestry.Tests.Online;
 
 public sealed class AnalyticsTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly TestContent content = new();
-    private readonly Sdk sdk = new();
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
+    private readonly Sdk _sdk = new();
 
     public void Dispose()
     {
-        content.Dispose();
-        play.Dispose();
+        _content.Dispose();
+        _play.Dispose();
     }
 
     private void Start(string document)
     {
-        content.Write("a/Configs/Amplitude.json", document);
+        _content.Write("a/Configs/Amplitude.json", document);
         DataServerClient.IsOffline = true;
         DataServerClient.PrewarmInstance();
-        AmplitudeWrapper.Sdk = sdk;
+        AmplitudeWrapper.Sdk = _sdk;
         KestryTelemetry.SetUserProperty("Place", "Beach");
         AmplitudeWrapper.Load();
     }
@@ -41,8 +41,8 @@ public sealed class AnalyticsTests : IDisposable
         KestryTelemetry.LogEvent("Launch");
         KestryTelemetry.LogEvent("Tap");
         KestryTelemetry.LogEvent("Other");
-        Assert.Equal(sent, string.Join(' ', sdk.Events));
-        Assert.Equal(sent.Length > 0, sdk.Properties?.GetValueOrDefault("PLACE") is "Beach" && sdk.Events.Count > 0);
+        Assert.Equal(sent, string.Join(' ', _sdk.Events));
+        Assert.Equal(sent.Length > 0, _sdk.Properties?.GetValueOrDefault("PLACE") is "Beach" && _sdk.Events.Count > 0);
     }
 
     [Fact]
@@ -53,8 +53,8 @@ public sealed class AnalyticsTests : IDisposable
         authentication.Refresh();
         CoreServices.Set<IAuthenticationService>(authentication);
         Start("""{"Enabled": true, "UseID": false, "ApiKey": "all", "InternalDevApiKey": "staff", "TelemetryBlacklist": null, "TrackingOptions": {"disableCity": false, "disableCarrier": "nonsense"}}""");
-        Assert.Equal(("staff", null, true), (sdk.Key, sdk.User, sdk.IsForChildren));
-        Assert.Equal(["disableCity"], sdk.Options!.Where(option => !option.Value).Select(option => option.Key));
+        Assert.Equal(("staff", null, true), (_sdk.Key, _sdk.User, _sdk.IsForChildren));
+        Assert.Equal(["disableCity"], _sdk.Options!.Where(option => !option.Value).Select(option => option.Key));
     }
 
     [Theory, InlineData(null, 0), InlineData("nonsense", 0), InlineData("""{"InstallReferrer": "page=friends", "InstallBeginTimestampSeconds": 5}""", 2)]
@@ -68,7 +68,7 @@ public sealed class AnalyticsTests : IDisposable
             KestryTelemetry.AddEventHandler(new EventRecorder(events));
             if (start == 0) Phone.Current.InstallReferrer = referrer;
             new GooglePlayTelemetry().LogInstallReferrerDetails();
-            play.Step(2);
+            _play.Step(2);
         }
         Assert.Equal(Enumerable.Repeat("InstallReferral page=friends", expectedCount), events);
     }
@@ -76,29 +76,29 @@ public sealed class AnalyticsTests : IDisposable
     [Fact]
     public void Telemetry_console_displays_events_and_sends_them_by_email()
     {
-        content.Write("a/Configs/Telemetry.json", """{"ShowConsoleWindow": true, "EmailRecipient": "qa@maker.example"}""");
+        _content.Write("a/Configs/Telemetry.json", """{"ShowConsoleWindow": true, "EmailRecipient": "qa@maker.example"}""");
         string? email = null;
         App.UrlOpener = address => email = address.AbsoluteUri;
-        content.Write("a/Prefabs/TelemetryConsole.template.json", """{"name": "Console", "components": [{"type": "TelemetryConsole"}]}""");
-        content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": []}""");
-        content.Write("a/Modules/Analytics.asset.json", """{"type": "AnalyticsInitializer"}""");
+        _content.Write("a/Prefabs/TelemetryConsole.template.json", """{"name": "Console", "components": [{"type": "TelemetryConsole"}]}""");
+        _content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": []}""");
+        _content.Write("a/Modules/Analytics.asset.json", """{"type": "AnalyticsInitializer"}""");
         DataServerClient.IsOffline = true;
         Resources.Load<Kestry.Initialization.ModuleInitializer>("Modules/Analytics")!.Initialize();
         KestryTelemetry.Configuration.IsEventNameCollectionEnabled = true;
         KestryTelemetry.LogEvent("Tap", new() { ["On"] = "Gift" }, ignoreWhitelist: true);
-        play.Step(3);
+        _play.Step(3);
         int CountGlyphIndices() => Renderer.All.First(renderer => renderer.IsOverlay && renderer.SortingOrder > 0).DrawnMesh!.PartEnds[^1];
         int countBefore = CountGlyphIndices();
-        void Press(float height) => play.Hand.Tap(new Vector2(62 + 840, 768 - 84 - height) * 720 / 768);
+        void Press(float height) => _play.Hand.Tap(new Vector2(62 + 840, 768 - 84 - height) * 720 / 768);
         Press(289);                                          // shows the parameters of the logged event
-        play.Step(2);
+        _play.Step(2);
         Assert.True(CountGlyphIndices() > countBefore);
         Press(40);                                           // hides the console: the next tap has no effect
-        play.Step(2);
+        _play.Step(2);
         Press(541);
         Assert.Null(email);
         Press(40);
-        play.Step(2);
+        _play.Step(2);
         Press(541);                                          // sends the events by email
         Assert.EndsWith("Tap%281%29%0A", email);
     }
@@ -110,12 +110,12 @@ public sealed class AnalyticsTests : IDisposable
         KestryTelemetry.AddEventHandler(new EventRecorder(events));
         Advertisements.AdvertisementConsole.ToggleGUIConsole(true);                // opens a second window, so that the panel is not the only one
         Objects.New("Panel").Add<GuiTelemetryTest>();
-        play.Step(2);
+        _play.Step(2);
         // The loop taps each button several times. How often depends on the height of the buttons, and therefore on the
         // font. The first button turns the logging on or off: if it is off after the first round, it is on again after
         // the second one.
         for (int round = 0; round < 2; round++)
-            for (int y = 40; y < 280; y += 8) play.Hand.Tap(new Vector2(100, Display.Main.RenderingSize.Y - y));
+            for (int y = 40; y < 280; y += 8) _play.Hand.Tap(new Vector2(100, Display.Main.RenderingSize.Y - y));
         Assert.Contains("GuiTelemetryTest ", events);
         Assert.Contains(events, static line => int.TryParse(line, out _));                  // the name of a new context is a number
     }
@@ -139,13 +139,13 @@ public sealed class AnalyticsTests : IDisposable
             KestryTelemetry.SetUserProperty("Place", "Beach");
             AmplitudeWrapper.Load();
         }
-        content.Write("a/Configs/Amplitude.json", """{"Enabled": true, "TelemetryEnabled": true, "TelemetryWhitelist": ["Tap"], "ServerUrlOverride": "http://events.example/"}""");
+        _content.Write("a/Configs/Amplitude.json", """{"Enabled": true, "TelemetryEnabled": true, "TelemetryWhitelist": ["Tap"], "ServerUrlOverride": "http://events.example/"}""");
         StartAnalytics();
         for (int i = 0; i < 400; i++) KestryTelemetry.LogEvent("Tap", new() { ["On"] = $"Gift{i}" });
-        play.StepFor(6);
+        _play.StepFor(6);
         Assert.Equal(1, calls);
         status = 200;
-        play.StepFor(11);
+        _play.StepFor(11);
         Assert.Equal(2, calls);
         var events = File.ReadAllLines(file);
         Assert.Equal(300, events.Length);
@@ -154,27 +154,27 @@ public sealed class AnalyticsTests : IDisposable
         Assert.DoesNotContain(UserData.KestryUserData.Instance.PrivateId, string.Concat(events));
 
         KestryTelemetry.LogEvent("Tap");
-        play.StepFor(6);
+        _play.StepFor(6);
         KestryTelemetry.SetUserProperty("Place", "Town");
         KestryTelemetry.LogEvent("Tap");
-        play.StepFor(6);
+        _play.StepFor(6);
         Assert.Equal((4, false, true), (calls, File.ReadAllLines(file)[^2].Contains("PLACE"), File.ReadAllLines(file)[^1].Contains("Town")));
 
         var savedFile = Path.Combine(App.PersistentFolder, "Events.json");
         Assert.False(File.Exists(savedFile));                     // no event is written to disk while the server accepts them
         KestryTelemetry.LogEvent("Tap", new() { ["On"] = "TheWayOut" });
-        play.Restart();
+        _play.Restart();
         StartAnalytics();
         status = 503;
         KestryTelemetry.LogEvent("Tap", new() { ["On"] = "Tunnel" });
-        play.StepFor(6);
-        play.Crash();
+        _play.StepFor(6);
+        _play.Crash();
         status = 200;
         for (int start = 0; start < 2; start++)
         {
             StartAnalytics();
-            play.StepFor(11);
-            play.Restart();
+            _play.StepFor(11);
+            _play.Restart();
         }
         var all = File.ReadAllLines(file);
         Assert.Equal((1, 1, false), (all.Count(static line => line.Contains("TheWayOut")), all.Count(static line => line.Contains("Tunnel")), File.Exists(savedFile)));

@@ -19,8 +19,8 @@ public sealed class ConfigurationFilterTests : IDisposable
         }
     }
 
-    private readonly Play play = new();
-    private readonly LampConfiguration lamp = DynamicConfiguration.Create<LampConfiguration>();
+    private readonly Play _play = new();
+    private readonly LampConfiguration _lamp = DynamicConfiguration.Create<LampConfiguration>();
 
     public ConfigurationFilterTests()
     {
@@ -32,12 +32,12 @@ public sealed class ConfigurationFilterTests : IDisposable
         SaveManager.Instance.Save("Name", "Tansy");
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private int PowerWith(string filters)
     {
-        lamp.LoadFromJsonString($$"""{"Power": 1, "Filters": {{filters}}}""");
-        return lamp.Power;
+        _lamp.LoadFromJsonString($$"""{"Power": 1, "Filters": {{filters}}}""");
+        return _lamp.Power;
     }
 
     // The simulated device has version 13 of its operating system.
@@ -71,7 +71,7 @@ public sealed class ConfigurationFilterTests : IDisposable
         var entry = $"{{ {condition}{(condition.Length > 0 ? ", " : "")}'Overrides': {{'Power': 5}} }}";
         DataServerClient.IsOffline = true;
         Assert.Equal(isMet ? 5 : 1, PowerWith($"{{'{kind}': {{'Content': [{entry}]}} }}".Replace('\'', '"')));
-        Assert.DoesNotContain(play.LogLines, static line => line.Contains("has no effect"));
+        Assert.DoesNotContain(_play.LogLines, static line => line.Contains("has no effect"));
     }
 
     [Theory]
@@ -85,9 +85,9 @@ public sealed class ConfigurationFilterTests : IDisposable
     [Theory, InlineData("Kestry.Saving.SaveManager"), InlineData("AnyAllFilter"), InlineData("DateTimeFiltre")]
     public void Filter_name_in_a_document_can_only_refer_to_a_filter_class(string name)
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         Assert.Equal(3, PowerWith("""{"?": {"Content": [{"Overrides": {"Power": 9}}]}, "DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}]}}""".Replace("?", name)));
-        Assert.Contains(play.LogLines, line => line.StartsWith($"The Filter Type '{name}' could not be found."));
+        Assert.Contains(_play.LogLines, line => line.StartsWith($"The Filter Type '{name}' could not be found."));
     }
 
     [Fact]
@@ -97,10 +97,10 @@ public sealed class ConfigurationFilterTests : IDisposable
         content.Write("a/Configs/Lamp.json", """{"Power": 1, "Filters": {"InternalDeviceFilter": {"Content": [{"Overrides": {"Power": 8}}]}}}""");
         var authentication = new FakeAuthentication();
         CoreServices.Set<IAuthenticationService>(authentication);
-        lamp.Load();
-        Assert.Equal(1, lamp.Power);
+        _lamp.Load();
+        Assert.Equal(1, _lamp.Power);
         authentication.Refresh();
-        Assert.Equal(8, lamp.Power);
+        Assert.Equal(8, _lamp.Power);
     }
 
     [Fact]

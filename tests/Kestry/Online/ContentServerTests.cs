@@ -8,34 +8,34 @@ public sealed class ContentServerTests : IDisposable
 {
     private const string Tag = "\"3858f62230ac3c915f300c664312c63f\"";           // of "foobar"
 
-    private readonly Play play = new();
-    private readonly string folder;
-    private readonly ContentServer server;
-    private readonly LocalHttpServer listener;
+    private readonly Play _play = new();
+    private readonly string _folder;
+    private readonly ContentServer _server;
+    private readonly LocalHttpServer _listener;
 
     public ContentServerTests()
     {
-        folder = Path.Combine(App.PersistentFolder, "served");
-        server = new ContentServer(folder);
-        File.WriteAllText(Path.Combine(folder, "songs.txt"), "foobar");
-        File.WriteAllText(Path.Combine(folder, "..", "secret.txt"), "no");
+        _folder = Path.Combine(App.PersistentFolder, "served");
+        _server = new ContentServer(_folder);
+        File.WriteAllText(Path.Combine(_folder, "songs.txt"), "foobar");
+        File.WriteAllText(Path.Combine(_folder, "..", "secret.txt"), "no");
         WebHosts.Fallback = null;
-        listener = new LocalHttpServer(0, call => server.Answer(call, call.Address.AbsolutePath[1..]));
+        _listener = new LocalHttpServer(0, call => _server.Answer(call, call.Address.AbsolutePath[1..]));
     }
 
     public void Dispose()
     {
-        listener.Dispose();
-        play.Dispose();
+        _listener.Dispose();
+        _play.Dispose();
     }
 
     private WebRequest SendRequest(string path, string method = "GET", params (string Name, string Value)[] headers)
     {
-        var address = new Uri(listener.Address, "1.0.0/dev/" + path);
+        var address = new Uri(_listener.Address, "1.0.0/dev/" + path);
         var request = method == "HEAD" ? WebRequest.Head(address) : WebRequest.Get(address);
         foreach (var (name, value) in headers) request.SetHeader(name, value);
         request.Send();
-        play.StepUntil(() => request.IsDone);
+        _play.StepUntil(() => request.IsDone);
         return request;
     }
 
@@ -54,8 +54,8 @@ public sealed class ContentServerTests : IDisposable
     {
         using var head = SendRequest("songs.txt", "HEAD");
         Assert.Equal(("6", Tag), (head.ResponseHeaders["Content-Length"], head.ResponseHeaders["ETag"]));
-        Directory.CreateDirectory(Path.Combine(folder, "Bundles"));
-        File.WriteAllText(Path.Combine(folder, "Bundles", "new.txt"), "x");
+        Directory.CreateDirectory(Path.Combine(_folder, "Bundles"));
+        File.WriteAllText(Path.Combine(_folder, "Bundles", "new.txt"), "x");
         using var manifest = SendRequest("Manifest.json");
         var files = manifest.Handler.Text.HashtableFromJson();
         Assert.Equal(["Bundles/new.txt", "songs.txt"], files.Keys.Cast<string>().Order());
@@ -66,12 +66,12 @@ public sealed class ContentServerTests : IDisposable
     public void Fault_injection_cuts_off_real_and_simulated_responses(bool isReal)
     {
         var faults = new FaultInjection { MaxResponseLength = 4 };
-        HostResponse Respond(HostRequest call) => faults.Apply(server.Answer(call, call.Address.AbsolutePath[1..]));
+        HostResponse Respond(HostRequest call) => faults.Apply(_server.Answer(call, call.Address.AbsolutePath[1..]));
         using var cuttingListener = new LocalHttpServer(0, Respond);
         if (!isReal) WebHosts.Fallback = Respond;
         using var request = WebRequest.Get(new Uri(cuttingListener.Address, "1.0.0/dev/songs.txt"));
         request.Send();
-        play.StepUntil(() => request.IsDone);
+        _play.StepUntil(() => request.IsDone);
         Assert.Equal((WebResult.ConnectionError, 200L, "foob"), (request.Result, request.Status, request.Handler.Text));
     }
 

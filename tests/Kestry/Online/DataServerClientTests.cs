@@ -26,39 +26,39 @@ public sealed class LampConfiguration : FilterableConfiguration
 
 public sealed class BellConfiguration : FilterableConfiguration
 {
-    private static readonly Dictionary<string, int> tones = new() { ["high"] = 880, ["low"] = 220 };
+    private static readonly Dictionary<string, int> s_tones = new() { ["high"] = 880, ["low"] = 220 };
 
     public int Tone { get; private set; } = 440;
 
     public override string Key => "Bell";
 
-    protected override void LoadFromJsonFile(JsonFile document) => Tone = tones[document.Read("Tone", "high")!];
+    protected override void LoadFromJsonFile(JsonFile document) => Tone = s_tones[document.Read("Tone", "high")!];
 }
 
 public sealed class DataServerClientTests : IDisposable
 {
-    private readonly TestContent content = new();
-    private readonly Play play = new();
-    private readonly FakeDataServer server;
-    private LampConfiguration lamp = null!;
+    private readonly TestContent _content = new();
+    private readonly Play _play = new();
+    private readonly FakeDataServer _server;
+    private LampConfiguration _lamp = null!;
 
     public DataServerClientTests()
     {
-        content.Write("a/Configs/Lamp.json", """{"Power": 1}""");
-        content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
-        content.Write("a/Modules/Configurations.asset.json", """{"type": "ConfigurationsInitializer"}""");
+        _content.Write("a/Configs/Lamp.json", """{"Power": 1}""");
+        _content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
+        _content.Write("a/Modules/Configurations.asset.json", """{"type": "ConfigurationsInitializer"}""");
         SetOffline(false);
-        server = new FakeDataServer(content);
-        server.Documents["Lamp"] = """{"Power":2}""";
+        _server = new FakeDataServer(_content);
+        _server.Documents["Lamp"] = """{"Power":2}""";
     }
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
-    private void SetOffline(bool offline) => content.Write("a/Settings.asset.json",
+    private void SetOffline(bool offline) => _content.Write("a/Settings.asset.json",
         $$"""{"type": "ConfigurationsSettings", "_brandName": "Kestry & Co", "_appName": "Toys", "_isOffline": {{(offline ? "true" : "false")}}}""");
 
     /// <summary>Creates the configuration before the client, which is the normal order.</summary>
@@ -66,8 +66,8 @@ public sealed class DataServerClientTests : IDisposable
     {
         CoreServices.Set<IHardwareService>(new HardwareService());
         SaveManager.PrewarmInstance();
-        lamp = DynamicConfiguration.Create<LampConfiguration>();
-        lamp.Load();
+        _lamp = DynamicConfiguration.Create<LampConfiguration>();
+        _lamp.Load();
     }
 
     private static void StartClient()
@@ -81,61 +81,61 @@ public sealed class DataServerClientTests : IDisposable
     {
         Statics.Reset();
         FrameLoop.WaitsForWork = true;
-        server.Start();
-        server.RequestedKeys.Clear();
+        _server.Start();
+        _server.RequestedKeys.Clear();
     }
 
     [Fact]
     public void Received_document_is_used_at_the_next_launch_and_not_sent_again()
     {
         CreateConfiguration();
-        Assert.Equal(1, lamp.Power);
+        Assert.Equal(1, _lamp.Power);
         StartClient();
-        play.StepFor(2);
-        Assert.Equal((2, "FR", "Ontario"), (lamp.Power, DataServerClient.ClientCountryCode, DataServerClient.ClientRegionCode));
-        Assert.StartsWith($"/query?v={App.Version}&b=Kestry%20%26%20Co&a=Toys&p=GooglePlay&s=%5B%22", server.Queries[0]);
+        _play.StepFor(2);
+        Assert.Equal((2, "FR", "Ontario"), (_lamp.Power, DataServerClient.ClientCountryCode, DataServerClient.ClientRegionCode));
+        Assert.StartsWith($"/query?v={App.Version}&b=Kestry%20%26%20Co&a=Toys&p=GooglePlay&s=%5B%22", _server.Queries[0]);
 
         Restart();
         CreateConfiguration();
-        Assert.Equal(2, lamp.Power);                         // the saved document is used before any query is sent
+        Assert.Equal(2, _lamp.Power);                        // the saved document is used before any query is sent
         int responses = 0, updates = 0;
-        lamp.ServerResponseReceived += _ => responses++;
-        lamp.Updated += _ => updates++;
+        _lamp.ServerResponseReceived += _ => responses++;
+        _lamp.Updated += _ => updates++;
         StartClient();
-        play.StepFor(2);
-        Assert.Contains(server.RequestedKeys.Single(), static entry => entry.StartsWith("Lamp:"));
-        Assert.Equal((2, 1, 0), (lamp.Power, responses, updates));
+        _play.StepFor(2);
+        Assert.Contains(_server.RequestedKeys.Single(), static entry => entry.StartsWith("Lamp:"));
+        Assert.Equal((2, 1, 0), (_lamp.Power, responses, updates));
     }
 
     [Fact]
     public void Received_document_is_used_offline_even_without_an_installed_one()
     {
-        server.Documents["Bell"] = """{"Tone": "low"}""";
+        _server.Documents["Bell"] = """{"Tone": "low"}""";
         for (int start = 0; start < 2; start++)
         {
             CreateConfiguration();
             StartClient();
             var bell = DynamicConfiguration.Create<BellConfiguration>();
             bell.Load();
-            play.StepFor(2);
+            _play.StepFor(2);
             Assert.Equal(220, bell.Tone);
             Restart();
-            server.ChangeResponse = static _ => HostResponse.Unreachable;
+            _server.ChangeResponse = static _ => HostResponse.Unreachable;
         }
     }
 
     [Fact]
     public void Exceptions_in_event_handlers_do_not_affect_other_handlers()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         CreateConfiguration();
         int responses = 0;
-        lamp.Updated += static _ => throw new InvalidOperationException("on purpose");
-        lamp.ServerResponseReceived += static _ => throw new InvalidOperationException("on purpose");
-        lamp.ServerResponseReceived += _ => responses++;
+        _lamp.Updated += static _ => throw new InvalidOperationException("on purpose");
+        _lamp.ServerResponseReceived += static _ => throw new InvalidOperationException("on purpose");
+        _lamp.ServerResponseReceived += _ => responses++;
         StartClient();
-        play.StepFor(2);
-        Assert.Equal((2, 1), (lamp.Power, responses));
+        _play.StepFor(2);
+        Assert.Equal((2, 1), (_lamp.Power, responses));
     }
 
     [Fact]
@@ -143,16 +143,16 @@ public sealed class DataServerClientTests : IDisposable
     {
         CreateConfiguration();
         StartClient();
-        play.StepFor(2);
+        _play.StepFor(2);
         var file = Directory.GetFiles(DataServerClient.CachePath, "Lamp.json", SearchOption.AllDirectories).Single();
         File.WriteAllText(file, File.ReadAllText(file).Replace("\"Power\":2", "\"Power\":9"));
         Restart();
         CreateConfiguration();
-        Assert.Equal(1, lamp.Power);
+        Assert.Equal(1, _lamp.Power);
         StartClient();
-        play.StepFor(2);
-        Assert.Contains("Lamp", server.RequestedKeys.Single());
-        Assert.Equal(2, lamp.Power);
+        _play.StepFor(2);
+        Assert.Contains("Lamp", _server.RequestedKeys.Single());
+        Assert.Equal(2, _lamp.Power);
     }
 
     [Fact]
@@ -160,7 +160,7 @@ public sealed class DataServerClientTests : IDisposable
     {
         CreateConfiguration();
         StartClient();
-        play.StepFor(2);
+        _play.StepFor(2);
         var file = Directory.GetFiles(DataServerClient.CachePath, "Lamp.json", SearchOption.AllDirectories).Single();
         File.WriteAllText(file, File.ReadAllText(file).Replace("\"Power\":2", "\"Power\":9"));
         var other = DynamicConfiguration.Create<LampConfiguration>();
@@ -171,12 +171,12 @@ public sealed class DataServerClientTests : IDisposable
     [Theory, InlineData(""), InlineData("<RSAKeyValue/>"), InlineData("no key at all")]
     public void Documents_are_ignored_without_a_valid_public_key(string publicKey)
     {
-        content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = FakeDataServer.Address, ["PublicKey"] = publicKey }.ToJson()!);
+        _content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = FakeDataServer.Address, ["PublicKey"] = publicKey }.ToJson()!);
         CreateConfiguration();
         StartClient();
-        play.StepFor(2);
-        Assert.Equal(1, lamp.Power);
-        Assert.Contains(play.LogLines, line => line.StartsWith("The data server's public key"));
+        _play.StepFor(2);
+        Assert.Equal(1, _lamp.Power);
+        Assert.Contains(_play.LogLines, line => line.StartsWith("The data server's public key"));
     }
 
     public static readonly TheoryData<string, Func<string, object?>?, Func<HostResponse, HostResponse?>?> InvalidResponses = new()
@@ -201,19 +201,19 @@ public sealed class DataServerClientTests : IDisposable
     public void Invalid_responses_are_ignored_until_a_valid_one_arrives(string name, Func<string, object?>? payload, Func<HostResponse, HostResponse?>? response)
     {
         _ = name;
-        (server.ChangePayload, server.ChangeResponse) = (payload, response);
+        (_server.ChangePayload, _server.ChangeResponse) = (payload, response);
         CreateConfiguration();
         int errors = 0;
-        lamp.ErrorReceived += _ => errors++;
+        _lamp.ErrorReceived += _ => errors++;
         StartClient();
-        play.StepFor(13);                                    // long enough for a request without a response to time out
-        Assert.Equal((1, 1), (lamp.Power, errors));
-        Assert.Contains(play.LogLines, line => line.StartsWith("DataServerClient: "));
+        _play.StepFor(13);                                   // long enough for a request without a response to time out
+        Assert.Equal((1, 1), (_lamp.Power, errors));
+        Assert.Contains(_play.LogLines, line => line.StartsWith("DataServerClient: "));
 
-        (server.ChangePayload, server.ChangeResponse) = (null, null);
-        lamp.Load();
-        play.StepFor(2);
-        Assert.Equal(2, lamp.Power);
+        (_server.ChangePayload, _server.ChangeResponse) = (null, null);
+        _lamp.Load();
+        _play.StepFor(2);
+        Assert.Equal(2, _lamp.Power);
     }
 
     [Fact]
@@ -221,21 +221,21 @@ public sealed class DataServerClientTests : IDisposable
     {
         CreateConfiguration();
         StartClient();
-        play.StepFor(2);
-        server.RequestedKeys.Clear();
+        _play.StepFor(2);
+        _server.RequestedKeys.Clear();
         var monitor = KestryInternetReachability.Instance;
         monitor.InternetIsReachableCallback("true");
         monitor.InternetIsReachableCallback("false");
         int callbacks = 0;
         for (int i = 0; i < 450; i++) new DataServerRequest("Key" + i) { RequestCallback = _ => callbacks++ }.Send();
-        play.StepFor(5);
-        Assert.Equal((0, 450), (server.RequestedKeys.Count, callbacks));
+        _play.StepFor(5);
+        Assert.Equal((0, 450), (_server.RequestedKeys.Count, callbacks));
         monitor.InternetIsReachableCallback("true");
-        play.StepFor(1);
-        Assert.Single(server.RequestedKeys);
+        _play.StepFor(1);
+        Assert.Single(_server.RequestedKeys);
         new DataServerRequest("OneMore") { RequestCallback = _ => callbacks++ }.Send();
-        play.StepFor(5);
-        Assert.Equal([200, 200, 51], server.RequestedKeys.Select(entries => entries.Length));
+        _play.StepFor(5);
+        Assert.Equal([200, 200, 51], _server.RequestedKeys.Select(entries => entries.Length));
         Assert.Equal(901, callbacks);
     }
 
@@ -249,19 +249,19 @@ public sealed class DataServerClientTests : IDisposable
         StartClient();
         KestryInternetReachability.Instance.InternetIsReachableCallback("false");
         KestryInternetReachability.Instance.InternetIsReachableCallback("true");
-        play.StepFor(5);
-        Assert.Empty(server.RequestedKeys);
-        Assert.Equal((1, true), (lamp.Power, lamp.DidReceiveDataFromServer));
+        _play.StepFor(5);
+        Assert.Empty(_server.RequestedKeys);
+        Assert.Equal((1, true), (_lamp.Power, _lamp.DidReceiveDataFromServer));
     }
 
     [Fact]
     public void Country_name_from_the_server_cannot_lead_outside_the_cache_folder()
     {
-        server.Country = "../../..";
+        _server.Country = "../../..";
         CreateConfiguration();
         StartClient();
-        play.StepFor(2);
-        Assert.Equal(2, lamp.Power);
+        _play.StepFor(2);
+        Assert.Equal(2, _lamp.Power);
         var files = Directory.GetFiles(App.UserFolder, "Lamp.json", SearchOption.AllDirectories);
         Assert.StartsWith(Path.Combine(DataServerClient.CachePath, App.Version, "Lamp") + "/", files.Single());
         Assert.DoesNotContain("..", files.Single().Split('/'));
@@ -270,28 +270,28 @@ public sealed class DataServerClientTests : IDisposable
     [Fact]
     public void Failing_callbacks_and_invalid_values_do_not_affect_other_documents()
     {
-        play.ExpectErrors();
-        server.Documents["Bell"] = """{"Loudness":3}""";
+        _play.ExpectErrors();
+        _server.Documents["Bell"] = """{"Loudness":3}""";
         CreateConfiguration();
         new DataServerRequest("Bell") { RequestCallback = _ => throw new InvalidOperationException("on purpose") }.Send();
-        server.Documents["Lamp"] = """{"Power":"bright","Color":"cold"}""";
+        _server.Documents["Lamp"] = """{"Power":"bright","Color":"cold"}""";
         StartClient();
-        play.StepFor(2);
-        Assert.Equal((0, "cold"), (lamp.Power, lamp.Color));
-        Assert.Single(play.LogLines, line => line.Contains("\"Power\" is \"bright\" and should be a whole number"));
-        Assert.Single(play.LogErrors);
+        _play.StepFor(2);
+        Assert.Equal((0, "cold"), (_lamp.Power, _lamp.Color));
+        Assert.Single(_play.LogLines, line => line.Contains("\"Power\" is \"bright\" and should be a whole number"));
+        Assert.Single(_play.LogErrors);
     }
 
     [Fact]
     public void Unusable_document_is_ignored_in_this_session_and_the_next()
     {
-        content.Write("a/Configs/Bell.json", """{"Tone": "low"}""");
+        _content.Write("a/Configs/Bell.json", """{"Tone": "low"}""");
         const string laterDocument = """{"Tone": "high", "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2031 00:00:00", "EndTime": "12/31/2031 00:00:00", "Overrides": {"Tone": "shrill"}}]}}}""";
         foreach (var (document, month, atStart, tone) in ((string, int, int, int)[])
             [("""{"Tone": "shrill"}""", 1, 220, 220), ("""{"Tone": "high"}""", 1, 220, 880), ("""{"Tone": "shrill"}""", 1, 880, 880), (laterDocument, 1, 880, 880), (laterDocument, 12, 220, 220)])
         {
             Clock.CalendarSource = () => new DateTime(2031, month, 4, 0, 0, 0, DateTimeKind.Utc);
-            server.Documents["Bell"] = document;
+            _server.Documents["Bell"] = document;
             CreateConfiguration();
             var bell = DynamicConfiguration.Create<BellConfiguration>();
             int responses = 0;
@@ -299,8 +299,8 @@ public sealed class DataServerClientTests : IDisposable
             bell.Load();
             Assert.Equal(atStart, bell.Tone);
             StartClient();
-            play.StepFor(2);
-            Assert.Equal((2, tone, 1), (lamp.Power, bell.Tone, responses));
+            _play.StepFor(2);
+            Assert.Equal((2, tone, 1), (_lamp.Power, bell.Tone, responses));
             Restart();
         }
     }
@@ -308,14 +308,14 @@ public sealed class DataServerClientTests : IDisposable
     [Fact]
     public void Configuration_can_be_reloaded_in_its_error_handler()
     {
-        server.ChangeResponse = static _ => HostResponse.Unreachable;
+        _server.ChangeResponse = static _ => HostResponse.Unreachable;
         CreateConfiguration();
-        lamp.ErrorReceived += static configuration => configuration.Load();
+        _lamp.ErrorReceived += static configuration => configuration.Load();
         StartClient();
-        play.StepFor(4);
-        server.ChangeResponse = null;
-        play.StepFor(3);
-        Assert.Equal(2, lamp.Power);
+        _play.StepFor(4);
+        _server.ChangeResponse = null;
+        _play.StepFor(3);
+        Assert.Equal(2, _lamp.Power);
     }
 
     [Fact]
@@ -324,23 +324,23 @@ public sealed class DataServerClientTests : IDisposable
         int before = 1;
         foreach (var (country, power) in ((string, int)[])[("FR", 2), ("CH", 2), ("CH", 3), ("FR", 3)])
         {
-            server.Country = country;
-            server.Documents["Lamp"] = $$"""{"Power":{{power}}}""";
+            _server.Country = country;
+            _server.Documents["Lamp"] = $$"""{"Power":{{power}}}""";
             CreateConfiguration();
-            Assert.Equal(before, lamp.Power);
+            Assert.Equal(before, _lamp.Power);
             StartClient();
-            play.StepFor(2);
+            _play.StepFor(2);
             before = power;
             Restart();
         }
         CreateConfiguration();
-        Assert.Equal(("FR", 3), (DataServerClient.ClientCountryCode, lamp.Power));
+        Assert.Equal(("FR", 3), (DataServerClient.ClientCountryCode, _lamp.Power));
     }
 
     [Fact]
     public void Region_filter_is_applied_once_the_server_reports_the_country()
     {
-        content.Write("a/Configs/Bell.json", """{"Tone": "low", "Filters": {"RegionFilter": {"Content": [{"Countries": ["FR"], "Overrides": {"Tone": "high"}}]}}}""");
+        _content.Write("a/Configs/Bell.json", """{"Tone": "low", "Filters": {"RegionFilter": {"Content": [{"Countries": ["FR"], "Overrides": {"Tone": "high"}}]}}}""");
         CreateConfiguration();
         var bell = DynamicConfiguration.Create<BellConfiguration>();
         int lastTone = 0;
@@ -348,9 +348,9 @@ public sealed class DataServerClientTests : IDisposable
         bell.Load();
         StartClient();
         Assert.Equal((220, 220), (bell.Tone, lastTone));
-        play.StepFor(4);
+        _play.StepFor(4);
         Assert.Equal((880, 880), (bell.Tone, lastTone));
-        Assert.Equal(1, server.RequestedKeys.Count(static entries => entries.Contains("Bell")));
+        Assert.Equal(1, _server.RequestedKeys.Count(static entries => entries.Contains("Bell")));
     }
 
     [Fact]
@@ -358,11 +358,11 @@ public sealed class DataServerClientTests : IDisposable
     {
         CreateConfiguration();
         StartClient();
-        lamp.Updated += _ => Assert.Fail("a destroyed configuration was updated");
-        Objects.Destroy(lamp);
+        _lamp.Updated += _ => Assert.Fail("a destroyed configuration was updated");
+        Objects.Destroy(_lamp);
         var next = DynamicConfiguration.Create<LampConfiguration>();
         next.Load();
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.Equal(2, next.Power);
     }
 
@@ -375,12 +375,12 @@ public sealed class DataServerClientTests : IDisposable
     [Fact]
     public void Exception_in_a_parameter_provider_does_not_prevent_the_query()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         CreateConfiguration();
         StartClient();
         DataServerClient.Instance.Add(new FailingParameterProvider());
-        play.StepFor(2);
-        Assert.Equal(2, lamp.Power);
+        _play.StepFor(2);
+        Assert.Equal(2, _lamp.Power);
     }
 
     [Fact]
@@ -388,7 +388,7 @@ public sealed class DataServerClientTests : IDisposable
     {
         CreateConfiguration();
         StartClient();
-        play.StepFor(2);
+        _play.StepFor(2);
         KestryInternetReachability.Instance.InternetIsReachableCallback("true");
         KestryInternetReachability.Instance.InternetIsReachableCallback("false");
         var events = new List<string>();
@@ -398,33 +398,33 @@ public sealed class DataServerClientTests : IDisposable
             request.Send();
             if (name != "second") request.Cancel();
         }
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         Assert.Equal(["second NoInternet"], events);
     }
 
     [Fact]
     public void Invalid_server_address_is_reported_once()
     {
-        content.Write("a/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "nowhere"}""");
+        _content.Write("a/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "nowhere"}""");
         CreateConfiguration();
         int errors = 0;
-        lamp.ErrorReceived += _ => errors++;
+        _lamp.ErrorReceived += _ => errors++;
         StartClient();
-        play.StepFor(5);
-        Assert.Equal((1, 1), (lamp.Power, errors));
+        _play.StepFor(5);
+        Assert.Equal((1, 1), (_lamp.Power, errors));
     }
 
     [Fact]
     public void Update_is_raised_even_if_the_debug_copy_cannot_be_written()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         CreateConfiguration();
         CoreServices.Set<IAuthenticationService>(new InternalDevice());
         Directory.CreateDirectory(DataServerClient.GetDebugFilePath("Lamp")!);
         int updates = 0;
-        lamp.Updated += _ => updates++;
-        lamp.LoadFromJsonString("""{"Power": 5}""");
-        Assert.Equal((5, 1), (lamp.Power, updates));
+        _lamp.Updated += _ => updates++;
+        _lamp.LoadFromJsonString("""{"Power": 5}""");
+        Assert.Equal((5, 1), (_lamp.Power, updates));
     }
 
     private sealed class InternalDevice : IAuthenticationService

@@ -7,23 +7,23 @@ namespace Kestry.Tests.Online;
 
 public sealed class DevelopmentServersTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly TestContent content = new();
-    private readonly string originalFolder = DevelopmentServers.Folder;
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
+    private readonly string _originalFolder = DevelopmentServers.Folder;
 
     public DevelopmentServersTests()
     {
         DevelopmentServers.Folder = Path.Combine(App.UserFolder, "servers");
-        content.Write("a/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "https://maker.example/"}""");
-        content.Write("a/Settings.asset.json", """{"type": "ConfigurationsSettings", "_isOffline": true}""");
-        content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
+        _content.Write("a/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "https://maker.example/"}""");
+        _content.Write("a/Settings.asset.json", """{"type": "ConfigurationsSettings", "_isOffline": true}""");
+        _content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
     }
 
     public void Dispose()
     {
-        DevelopmentServers.Folder = originalFolder;
-        content.Dispose();
-        play.Dispose();
+        DevelopmentServers.Folder = _originalFolder;
+        _content.Dispose();
+        _play.Dispose();
     }
 
     private static bool IsOffline => FrameworkSettings.Instance!.Get<ConfigurationsSettings>()!.IsOffline;
@@ -39,7 +39,7 @@ public sealed class DevelopmentServersTests : IDisposable
         Assert.True(KestryInternetReachability.IsInternetReachable);
         listener.Dispose();
         DevelopmentServers.CheckRunning(listener.Address.Port);
-        play.Step();
+        _play.Step();
         Assert.False(KestryInternetReachability.IsInternetReachable);
     }
 

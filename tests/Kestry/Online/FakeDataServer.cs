@@ -11,9 +11,9 @@ internal sealed class FakeDataServer
     public const string Address = "http://data.example/";
 
     // Shared by all tests, because creating a key takes longer than most of them.
-    private static readonly RSA key = RSA.Create(2048);
+    private static readonly RSA s_key = RSA.Create(2048);
 
-    private readonly ConfigurationServer server;
+    private readonly ConfigurationServer _server;
 
     /// <summary>The documents by key, as JSON.</summary>
     public Dictionary<string, string> Documents { get; } = [];
@@ -21,16 +21,16 @@ internal sealed class FakeDataServer
     public List<string[]> RequestedKeys { get; } = [];
     /// <summary>Path and parameters of each query.</summary>
     public List<string> Queries { get; } = [];
-    public string Country { set => server.Country = value; }
+    public string Country { set => _server.Country = value; }
     /// <summary>Changes each document after it was signed.</summary>
-    public Func<string, object?>? ChangePayload { set => server.ModifyDocument = value; }
+    public Func<string, object?>? ChangePayload { set => _server.ModifyDocument = value; }
     /// <summary>Changes the whole response. Null stands for no response.</summary>
     public Func<HostResponse, HostResponse?>? ChangeResponse { get; set; }
 
     public FakeDataServer(TestContent content)
     {
-        server = new ConfigurationServer(key, name => Documents.GetValueOrDefault(name)) { Region = "Ontario" };
-        content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = Address, ["PublicKey"] = key.ToXmlString(false) }.ToJson()!);
+        _server = new ConfigurationServer(s_key, name => Documents.GetValueOrDefault(name)) { Region = "Ontario" };
+        content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = Address, ["PublicKey"] = s_key.ToXmlString(false) }.ToJson()!);
         Start();
     }
 
@@ -42,7 +42,7 @@ internal sealed class FakeDataServer
         Queries.Add(call.Address.PathAndQuery);
         var keys = call.Address.Query.TrimStart('?').Split('&').First(part => part.StartsWith("s="))[2..];
         RequestedKeys.Add([.. ((ArrayList)KestryJson.JSONDecode(Uri.UnescapeDataString(keys))!).Cast<string>()]);
-        var response = server.Answer(call);
+        var response = _server.Answer(call);
         return ChangeResponse is null ? response : ChangeResponse(response);
     }
 }

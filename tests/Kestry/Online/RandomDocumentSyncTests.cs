@@ -42,7 +42,7 @@ public sealed class RandomDocumentSyncTests
         public override string ToString() => Text;
     }
 
-    private static readonly string[] keys = ["Drum", "Horn", "Flute"], countries = ["FR", "CH", "US"];
+    private static readonly string[] s_keys = ["Drum", "Horn", "Flute"], s_countries = ["FR", "CH", "US"];
 
     private static List<Step> CreateSteps(int seed)
     {
@@ -52,30 +52,30 @@ public sealed class RandomDocumentSyncTests
 
     private static Step CreateStep(Random random)
     {
-        var (key, country, otherCountry, power) = (random.Next(keys.Length), countries[random.Next(countries.Length)], countries[random.Next(countries.Length)], random.Next(1, 100));
+        var (key, country, otherCountry, power) = (random.Next(s_keys.Length), s_countries[random.Next(s_countries.Length)], s_countries[random.Next(s_countries.Length)], random.Next(1, 100));
         return random.Next(12) switch
         {
-            < 3 => new($"{keys[key]}: {power}, in {otherCountry} {power + 100}", simulation => simulation.Server[key] = new(power, otherCountry, power + 100)),
-            3 => new($"no {keys[key]}", simulation => simulation.Server[key] = null),
+            < 3 => new($"{s_keys[key]}: {power}, in {otherCountry} {power + 100}", simulation => simulation.Server[key] = new(power, otherCountry, power + 100)),
+            3 => new($"no {s_keys[key]}", simulation => simulation.Server[key] = null),
             < 7 => new($"to {country}", simulation => simulation.Country = country),
             7 => new("offline", static simulation => simulation.IsOnline = false),
             8 => new("online", static simulation => simulation.IsOnline = true),
-            9 => new($"reload {keys[key]}", simulation => simulation.Reload(key)),
+            9 => new($"reload {s_keys[key]}", simulation => simulation.Reload(key)),
             _ => new("restart", static simulation => simulation.Start())
         };
     }
 
     private sealed class Simulation : IDisposable
     {
-        private readonly TestContent content = new();
-        private readonly Play play = new();
-        private readonly FakeDataServer server;
-        private TestConfiguration[] configurations = [];
-        private string reportedCountry = CountryCodes.Unknown;
+        private readonly TestContent _content = new();
+        private readonly Play _play = new();
+        private readonly FakeDataServer _server;
+        private TestConfiguration[] _configurations = [];
+        private string _reportedCountry = CountryCodes.Unknown;
         /// <summary>The latest documents: those that the server has sent, or the installed ones.</summary>
-        private readonly Document?[] latest = [new(1, "", 0), new(2, "CH", 102), null];
+        private readonly Document?[] _latest = [new(1, "", 0), new(2, "CH", 102), null];
         /// <summary>Configurations without a response. Their requests are repeated.</summary>
-        private readonly HashSet<int> waiting = [];
+        private readonly HashSet<int> _waiting = [];
 
         public readonly Document?[] Server = [null, null, null];
         public string Country = "FR";
@@ -84,34 +84,34 @@ public sealed class RandomDocumentSyncTests
 
         public Simulation()
         {
-            content.Write("a/Configs/Drum.json", """{"Power": 1}""");
-            content.Write("a/Configs/Horn.json", $"{latest[1]}");
-            content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
-            content.Write("a/Modules/Configurations.asset.json", """{"type": "ConfigurationsInitializer"}""");
-            content.Write("a/Settings.asset.json", """{"type": "ConfigurationsSettings", "_brandName": "Kestry", "_appName": "Toys"}""");
-            server = new(content);
+            _content.Write("a/Configs/Drum.json", """{"Power": 1}""");
+            _content.Write("a/Configs/Horn.json", $"{_latest[1]}");
+            _content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
+            _content.Write("a/Modules/Configurations.asset.json", """{"type": "ConfigurationsInitializer"}""");
+            _content.Write("a/Settings.asset.json", """{"type": "ConfigurationsSettings", "_brandName": "Kestry", "_appName": "Toys"}""");
+            _server = new(_content);
             Start();
         }
 
         public void Start()
         {
-            if (configurations.Length > 0) play.Restart();
-            waiting.Clear();
-            server.Start();
+            if (_configurations.Length > 0) _play.Restart();
+            _waiting.Clear();
+            _server.Start();
             CoreServices.Set<IHardwareService>(new HardwareService());
             SaveManager.PrewarmInstance();
-            configurations = [New<Drum>(), New<Horn>(), New<Flute>()];
+            _configurations = [New<Drum>(), New<Horn>(), New<Flute>()];
             // A configuration without an installed document has to wait for the client.
-            Check("immediately", configurations[..2]);
+            Check("immediately", _configurations[..2]);
             Resources.Load<ModuleInitializer>("Modules/Configurations")!.Initialize();
-            Check("before a response", configurations);
+            Check("before a response", _configurations);
             WaitForResponses(0, 1, 2);
         }
 
         public void Reload(int key)
         {
-            configurations[key] = key switch { 0 => New<Drum>(), 1 => New<Horn>(), _ => New<Flute>() };
-            Check("immediately", configurations);
+            _configurations[key] = key switch { 0 => New<Drum>(), 1 => New<Horn>(), _ => New<Flute>() };
+            Check("immediately", _configurations);
             WaitForResponses(key);
         }
 
@@ -125,35 +125,35 @@ public sealed class RandomDocumentSyncTests
 
         private void WaitForResponses(params int[] requested)
         {
-            for (int i = 0; i < 3; i++) server.Documents.Remove(keys[i]);
+            for (int i = 0; i < 3; i++) _server.Documents.Remove(s_keys[i]);
             for (int i = 0; i < 3; i++)
-                if (Server[i] is { } document) server.Documents[keys[i]] = $"{document}";
-            server.Country = Country;
-            server.ChangeResponse = IsOnline ? null : static _ => HostResponse.Unreachable;
-            play.StepFor(2.5f, 0.1f);
-            waiting.UnionWith(requested);
+                if (Server[i] is { } document) _server.Documents[s_keys[i]] = $"{document}";
+            _server.Country = Country;
+            _server.ChangeResponse = IsOnline ? null : static _ => HostResponse.Unreachable;
+            _play.StepFor(2.5f, 0.1f);
+            _waiting.UnionWith(requested);
             if (IsOnline)
             {
-                reportedCountry = Country;
-                foreach (int i in waiting) latest[i] = Server[i] ?? latest[i];
-                waiting.Clear();
+                _reportedCountry = Country;
+                foreach (int i in _waiting) _latest[i] = Server[i] ?? _latest[i];
+                _waiting.Clear();
             }
-            Check("after the responses", configurations);
+            Check("after the responses", _configurations);
         }
 
         private void Check(string when, TestConfiguration[] tested)
         {
             for (int i = 0; i < tested.Length; i++)
             {
-                int power = latest[i]?.PowerIn(reportedCountry) ?? 0;
-                if (tested[i].Power != power || tested[i].RaisedPower != power) Error ??= $"{when}, {keys[i]} in {reportedCountry} is {tested[i].Power}, raised with {tested[i].RaisedPower}, instead of {power}";
+                int power = _latest[i]?.PowerIn(_reportedCountry) ?? 0;
+                if (tested[i].Power != power || tested[i].RaisedPower != power) Error ??= $"{when}, {s_keys[i]} in {_reportedCountry} is {tested[i].Power}, raised with {tested[i].RaisedPower}, instead of {power}";
             }
         }
 
         public void Dispose()
         {
-            play.Dispose();
-            content.Dispose();
+            _play.Dispose();
+            _content.Dispose();
         }
     }
 

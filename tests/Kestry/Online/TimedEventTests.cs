@@ -5,16 +5,16 @@ namespace Kestry.Tests.Online;
 
 public sealed class TimedEventTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly List<string> ended = [];
+    private readonly Play _play = new();
+    private readonly List<string> _ended = [];
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private TimedEventsManager CreateManager(float threshold = 0)
     {
         var manager = new TimedEventsManager { FlushThreshold = threshold };
-        manager.OnEventEnded += timer => ended.Add($"{timer.EventName} {timer.AccumulatedTime:F1} {timer.EventId![^2..]} {timer.ParametersString}".Trim());
-        manager.OnLoadValidationFailed += () => ended.Add("validation failed");
+        manager.OnEventEnded += timer => _ended.Add($"{timer.EventName} {timer.AccumulatedTime:F1} {timer.EventId![^2..]} {timer.ParametersString}".Trim());
+        manager.OnLoadValidationFailed += () => _ended.Add("validation failed");
         return manager;
     }
 
@@ -23,13 +23,13 @@ public sealed class TimedEventTests : IDisposable
     {
         var manager = CreateManager();
         manager.StartTimedEvent("Beach", new() { ["With"] = "Tansy", ["At"] = "noon" });
-        play.StepFor(2);
+        _play.StepFor(2);
         manager.StartTimedEvent("Beach");
-        play.Step(1, delta: 5);                              // standby time does not count
-        play.StepFor(1);
+        _play.Step(1, delta: 5);                             // standby time does not count
+        _play.StepFor(1);
         manager.EndTimedEvent("Beach");
         manager.EndTimedEvent("Beach");
-        Assert.Equal(["Beach 2.0 _0 At: noon; With: Tansy", "Beach 1.0 _1"], ended);
+        Assert.Equal(["Beach 2.0 _0 At: noon; With: Tansy", "Beach 1.0 _1"], _ended);
     }
 
     [Fact]
@@ -37,12 +37,12 @@ public sealed class TimedEventTests : IDisposable
     {
         var manager = CreateManager(threshold: 3);
         manager.StartTimedEvent("Beach");
-        play.StepFor(2);
+        _play.StepFor(2);
         manager.EndTimedEvent("Beach");
-        play.StepFor(2);
+        _play.StepFor(2);
         manager.StartTimedEvent("Beach");
-        play.StepFor(1.5f);
-        Assert.Equal("Beach 3.0 _0", Assert.Single(ended));
+        _play.StepFor(1.5f);
+        Assert.Equal("Beach 3.0 _0", Assert.Single(_ended));
     }
 
     [Fact]
@@ -53,10 +53,10 @@ public sealed class TimedEventTests : IDisposable
         manager.StartTimedEvent("Beach");
         for (int seconds = 1; seconds <= 2; seconds++)
         {
-            play.StepFor(seconds);
+            _play.StepFor(seconds);
             manager.EndTimedEvent("Beach");
         }
-        Assert.Equal(["Beach 1.0 _0", "Beach 2.0 _1"], ended);
+        Assert.Equal(["Beach 1.0 _0", "Beach 2.0 _1"], _ended);
     }
 
     [Fact]
@@ -69,7 +69,7 @@ public sealed class TimedEventTests : IDisposable
         manager.FlushThreshold = 0;
         manager.EndTimedEvent("Beach");
         Assert.Equal(["Started timed event \"Beach\"", "Ended timed event \"Beach\" without flush (below threshold: 0.000000 / 3.000000).", "Resumed timed event \"Beach\" (0.000000)...",
-            "Flushed timed event \"Beach\" (0.000000).", "Ended timed event \"Beach\" (0.000000)."], play.LogLines.Select(static line => line[(line.IndexOf(']') + 2)..]));
+            "Flushed timed event \"Beach\" (0.000000).", "Ended timed event \"Beach\" (0.000000)."], _play.LogLines.Select(static line => line[(line.IndexOf(']') + 2)..]));
     }
 
     [Fact]
@@ -78,11 +78,11 @@ public sealed class TimedEventTests : IDisposable
         var manager = CreateManager();
         manager.StartTimedEvent("Beach");
         manager.StartTimedEvent("Town");
-        play.StepFor(6);                                     // long enough for both events to be saved
+        _play.StepFor(6);                                    // long enough for both events to be saved
         manager.EndTimedEvent("Beach");
         manager.RemoveTimedEvent("Town");
         manager.FlushSavedTimers();
-        Assert.StartsWith("Beach", Assert.Single(ended));
+        Assert.StartsWith("Beach", Assert.Single(_ended));
         Assert.DoesNotContain("Beach", SaveManager.Instance.Load("TimedTelemetryEvents", ""));
     }
 
@@ -90,12 +90,12 @@ public sealed class TimedEventTests : IDisposable
     public void Event_that_was_running_at_quit_is_logged_at_the_next_launch(bool isModified)
     {
         CreateManager().StartTimedEvent("A \"quoted\" name");
-        play.StepFor(6);
+        _play.StepFor(6);
         if (isModified) SaveManager.Instance.Save("TimedTelemetryEvents", SaveManager.Instance.Load("TimedTelemetryEvents", "")!.Replace("ACCUMULATED_TIME\":", "ACCUMULATED_TIME\":9"));
-        play.Restart();
+        _play.Restart();
         var log = CreateManager().Logger.LogFilePath;
-        play.Step();
-        Assert.Equal(isModified ? "validation failed" : "A \"quoted\" name 5.0 _0", Assert.Single(ended));
+        _play.Step();
+        Assert.Equal(isModified ? "validation failed" : "A \"quoted\" name 5.0 _0", Assert.Single(_ended));
         if (isModified) Assert.False(File.Exists(log));
         else Assert.Contains(",\"A \"\"quoted\"\" name\",\"", File.ReadAllText(log));
     }

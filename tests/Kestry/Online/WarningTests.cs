@@ -17,13 +17,13 @@ namespace Kestry.Tests.Online;
 /// </summary>
 public sealed class WarningTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly TestContent content = new();
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
 
     public void Dispose()
     {
-        content.Dispose();
-        play.Dispose();
+        _content.Dispose();
+        _play.Dispose();
     }
 
     public static TheoryData<string, Action> Faults => new()
@@ -65,26 +65,26 @@ public sealed class WarningTests : IDisposable
     [Theory, MemberData(nameof(Faults), DisableDiscoveryEnumeration = true)]
     public void Configuration_and_network_faults_are_logged_once(string message, Action causeFault)
     {
-        content.Write("app/Configs/Prices.json", "{\"Hat\": 3");
-        content.Write("app/AssetDownloader/AssetDownloaderConfiguration.asset.json", """{"type": "AssetDownloaderConfiguration", "_remoteHost": "maker.example/content"}""");
-        content.Write("app/Configs/Localization.json", """{"SupportedLocales": ["en"]}""");
+        _content.Write("app/Configs/Prices.json", "{\"Hat\": 3");
+        _content.Write("app/AssetDownloader/AssetDownloaderConfiguration.asset.json", """{"type": "AssetDownloaderConfiguration", "_remoteHost": "maker.example/content"}""");
+        _content.Write("app/Configs/Localization.json", """{"SupportedLocales": ["en"]}""");
         WebHosts.Fallback = static _ => new HostResponse(503, []);
         CoreServices.Set<ILocalizationService>(new LocalizationService([]) { Locale = Locale.Parse("en") });
         for (int i = 0; i < 2; i++)
         {
             causeFault();
-            play.StepFor(12);
+            _play.StepFor(12);
         }
-        Assert.Single(play.LogLines, line => line.Contains(message));
-        Assert.DoesNotContain(play.LogLines, static line => line.Contains("secret"));
+        Assert.Single(_play.LogLines, line => line.Contains(message));
+        Assert.DoesNotContain(_play.LogLines, static line => line.Contains("secret"));
     }
 
     [Fact]
     public void Download_without_a_configured_content_server_is_logged()
     {
         AssetDownloadRequest.CreateRequest("Manifest.json").StartDownload();
-        play.StepFor(1);
-        Assert.Contains("\"Manifest.json\" can't be downloaded: no content server is configured", play.LogLines);
+        _play.StepFor(1);
+        Assert.Contains("\"Manifest.json\" can't be downloaded: no content server is configured", _play.LogLines);
     }
 
     /// <summary>A newer version of the app may need these keys.</summary>
@@ -92,7 +92,7 @@ public sealed class WarningTests : IDisposable
     public void Unknown_keys_in_received_documents_are_not_logged()
     {
         DynamicConfiguration.Create<LampConfiguration>().LoadFromJsonString("""{"Power": 2, "Colour": "cold"}""");
-        Assert.Empty(play.LogLines);
+        Assert.Empty(_play.LogLines);
     }
 
     private static void ReadWithDate(string name) =>

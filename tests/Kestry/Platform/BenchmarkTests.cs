@@ -4,14 +4,14 @@ namespace Kestry.Tests.Platform;
 
 public sealed class BenchmarkTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly TestContent content = new();
-    private readonly BenchmarkingService service = new();
-    private int completedRuns;
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
+    private readonly BenchmarkingService _service = new();
+    private int _completedRuns;
 
     public BenchmarkTests()
     {
-        service.RunAllCompleted += _ => completedRuns++;
+        _service.RunAllCompleted += _ => _completedRuns++;
         Resources.Build("Models/Tile", static () =>
         {
             var tile = Objects.NewTemplate("Tile");
@@ -24,18 +24,18 @@ public sealed class BenchmarkTests : IDisposable
 
     public void Dispose()
     {
-        content.Dispose();
-        play.Dispose();
+        _content.Dispose();
+        _play.Dispose();
     }
 
-    private void WriteScene(string name, params string[] components) => content.Write($"benchmarks/Scenes/{name}.scene.json",
+    private void WriteScene(string name, params string[] components) => _content.Write($"benchmarks/Scenes/{name}.scene.json",
         $$"""{"objects": [{"name": "Root"}, {"name": "Benchmark", "components": [{{string.Join(", ", components.Select(type => type.EndsWith("Behaviour") ? $$"""{"type": "{{type}}", "_statistics": "#:FrameRateStatistics"}""" : type == "Camera" ? """{"type": "Camera", "IsMain": true}""" : $$"""{"type": "{{type}}"}"""))}}]}]}""");
 
     private BenchmarkAsset Add(string type, string fields, string id = "Tested")
     {
-        content.Write($"benchmarks/{id}.asset.json", $$"""{"type": "{{type}}", "_id": "{{id}}", "_guid": "{{id}}"{{fields}}}""");
+        _content.Write($"benchmarks/{id}.asset.json", $$"""{"type": "{{type}}", "_id": "{{id}}", "_guid": "{{id}}"{{fields}}}""");
         var asset = Resources.Load<BenchmarkAsset>(id)!;
-        service.Add(asset);
+        _service.Add(asset);
         return asset;
     }
 
@@ -56,27 +56,27 @@ public sealed class BenchmarkTests : IDisposable
     {
         var asset = Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 100, "InitialMeshCount": 50, "IdleTimeout": 1, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
         var before = Scene.Active;
-        service.RunAll();
-        play.StepUntil(() => Scene.Active.Name == "VertexCount");
-        play.Step(10);                                       // the benchmark adds 100 meshes in each frame until the frame rate drops
+        _service.RunAll();
+        _play.StepUntil(() => Scene.Active.Name == "VertexCount");
+        _play.Step(10);                                      // the benchmark adds 100 meshes in each frame until the frame rate drops
         Assert.Equal(60, FrameLoop.TargetFrameRate);
-        play.StepFor(2, delta: 1 / 30f);
-        play.Step(2);
-        Assert.Equal((1, before, -1, 1), (completedRuns, Scene.Active, FrameLoop.TargetFrameRate, Scene.Loaded.Count()));
+        _play.StepFor(2, delta: 1 / 30f);
+        _play.Step(2);
+        Assert.Equal((1, before, -1, 1), (_completedRuns, Scene.Active, FrameLoop.TargetFrameRate, Scene.Loaded.Count()));
         Assert.Equal(0, (asset.Score - 50 * 300) % (100 * 300));
         Assert.InRange(asset.Score, (50 + 9 * 100) * 300, (50 + 12 * 100) * 300);
 
-        service.RunAll();                                    // the benchmark already has a score, so its scene is not loaded
-        Assert.Equal(2, completedRuns);
+        _service.RunAll();                                   // the benchmark already has a score, so its scene is not loaded
+        Assert.Equal(2, _completedRuns);
     }
 
     [Fact]
     public void Benchmark_with_an_idle_timeout_of_zero_ends_and_can_run_again()
     {
         Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 0, "IdleTimeout": 0, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
-        service.RunAll();
-        play.StepUntil(() => completedRuns == 1);
-        play.Load("VertexCount", LoadMode.Additive);
+        _service.RunAll();
+        _play.StepUntil(() => _completedRuns == 1);
+        _play.Load("VertexCount", LoadMode.Additive);
         var behaviour = Objects.FindFirst<VertexCountBenchmarkBehaviour>()!;
         behaviour.Settings = new() { FillStep = 0, IdleTimeout = 0.5f, Mesh = new Mesh { Vertices = new Vector3[3] }, Material = new Material() };
         int ended = 0;
@@ -84,7 +84,7 @@ public sealed class BenchmarkTests : IDisposable
         for (int run = 1; run <= 2; run++)
         {
             behaviour.Run();
-            play.StepUntil(() => ended == run);
+            _play.StepUntil(() => ended == run);
         }
     }
 
@@ -92,8 +92,8 @@ public sealed class BenchmarkTests : IDisposable
     public void Benchmark_that_times_out_keeps_the_score_reached_so_far()
     {
         var asset = Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 1, "InitialMeshCount": 1, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
-        service.RunAll();
-        play.StepUntil(() => completedRuns == 1, seconds: 90);
+        _service.RunAll();
+        _play.StepUntil(() => _completedRuns == 1, seconds: 90);
         Assert.True(asset.Score > 1000 * 300);
     }
 
@@ -112,11 +112,11 @@ public sealed class BenchmarkTests : IDisposable
     [Fact]
     public void Failing_benchmarks_are_logged_and_the_next_one_runs()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         const string model = """, "_settings": {"Model": "Models/Tile", "Material": "Materials/Tile"}""";
         WriteScene("Empty", "Camera");
-        content.Write("benchmarks/Scenes/Unmeasured.scene.json", """{"objects": [{"name": "B", "components": [{"type": "Camera", "IsMain": true}, {"type": "VertexCountBenchmarkBehaviour"}]}]}""");
-        content.Write("benchmarks/Scenes/NoLamp.scene.json", """{"objects": [{"name": "B", "components": [{"type": "FrameRateStatistics"}, {"type": "LightingBenchmarkBehaviour", "_statistics": "#:FrameRateStatistics", "_lights": [null]}]}]}""");
+        _content.Write("benchmarks/Scenes/Unmeasured.scene.json", """{"objects": [{"name": "B", "components": [{"type": "Camera", "IsMain": true}, {"type": "VertexCountBenchmarkBehaviour"}]}]}""");
+        _content.Write("benchmarks/Scenes/NoLamp.scene.json", """{"objects": [{"name": "B", "components": [{"type": "FrameRateStatistics"}, {"type": "LightingBenchmarkBehaviour", "_statistics": "#:FrameRateStatistics", "_lights": [null]}]}]}""");
         Add("VertexCountBenchmarkAsset", """, "_sceneName": "Empty" """, "Empty");
         Add("VertexCountBenchmarkAsset", """, "_sceneName": "Nowhere" """, "Nowhere");
         Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"InitialMeshCount": 1}""", "NoMesh");
@@ -125,21 +125,21 @@ public sealed class BenchmarkTests : IDisposable
         Add("InstanceCountBenchmarkAsset", "", "NoTemplate");
         Directory.CreateDirectory(Path.Combine(App.CacheFolder, nameof(StorageWriteSpeedBenchmarkAsset)));
         Add("StorageWriteSpeedBenchmarkAsset", "", "NoFile");
-        service.Add(new EndlessBenchmark());
+        _service.Add(new EndlessBenchmark());
         Add("VertexCountBenchmarkAsset", $""", "_sceneName": "VertexCount"{model}""", "Destroyed");
         var last = Add("SystemMemoryBenchmarkAsset", "", "Last");
         var before = Scene.Active;
 
-        service.RunAll();
-        Assert.Throws<InvalidOperationException>(() => service.RunAll());
-        play.StepUntil(() => Objects.FindFirst<VertexCountBenchmarkBehaviour>() is { VertexCount: > 5_000_000 }, seconds: 200);
+        _service.RunAll();
+        Assert.Throws<InvalidOperationException>(() => _service.RunAll());
+        _play.StepUntil(() => Objects.FindFirst<VertexCountBenchmarkBehaviour>() is { VertexCount: > 5_000_000 }, seconds: 200);
         Objects.Destroy(Objects.FindFirst<VertexCountBenchmarkBehaviour>()!);
-        play.StepUntil(() => completedRuns == 1, seconds: 1);
-        play.Step(2);
-        Assert.Equal([last], service.Benchmarks.Where(static benchmark => benchmark.Score != 0));
-        Assert.All((string[])["NoTemplate", "NoFile", "Endless"], id => Assert.Contains(play.LogLines, line => line.Contains($"\"{id}\"")));
+        _play.StepUntil(() => _completedRuns == 1, seconds: 1);
+        _play.Step(2);
+        Assert.Equal([last], _service.Benchmarks.Where(static benchmark => benchmark.Score != 0));
+        Assert.All((string[])["NoTemplate", "NoFile", "Endless"], id => Assert.Contains(_play.LogLines, line => line.Contains($"\"{id}\"")));
         Assert.Equal((before, 1, -1), (Scene.Active, Scene.Loaded.Count(), FrameLoop.TargetFrameRate));
-        Assert.True(play.LogErrors.Count < 10);
+        Assert.True(_play.LogErrors.Count < 10);
     }
 
     [Fact]
@@ -148,21 +148,21 @@ public sealed class BenchmarkTests : IDisposable
         foreach (var type in (string[])["SystemMemoryBenchmarkAsset", "StorageReadSpeedBenchmarkAsset", "StorageWriteSpeedBenchmarkAsset"])
             Add(type, type.StartsWith("Storage") ? """, "_duration": 0.01""" : "", type);
         Add("InstanceCountBenchmarkAsset", """, "_duration": 0.01, "_template": "Models/Tile" """);
-        play.Step();                                         // in a running app, there was at least one frame before
-        service.RunAll();
-        Assert.Equal(1, completedRuns);
-        Assert.All(service.Benchmarks, benchmark => Assert.True(benchmark.Score > 0, benchmark.ID));
+        _play.Step();                                        // in a running app, there was at least one frame before
+        _service.RunAll();
+        Assert.Equal(1, _completedRuns);
+        Assert.All(_service.Benchmarks, benchmark => Assert.True(benchmark.Score > 0, benchmark.ID));
         Assert.Empty(Directory.GetFiles(App.CacheFolder));
         Assert.Null(Objects.Find("Tile"));
-        Assert.NotNull(service.Get<IBenchmark>("TESTED"));
+        Assert.NotNull(_service.Get<IBenchmark>("TESTED"));
     }
 
     [Fact]
     public void Score_of_a_benchmark_without_a_GUID_survives_a_restart()
     {
-        content.Write("benchmarks/Own.asset.json", """{"type": "SystemMemoryBenchmarkAsset", "_id": "Own"}""");
+        _content.Write("benchmarks/Own.asset.json", """{"type": "SystemMemoryBenchmarkAsset", "_id": "Own"}""");
         Resources.Load<BenchmarkAsset>("Own")!.Run();
-        play.Restart();
+        _play.Restart();
         Assert.True(Resources.Load<BenchmarkAsset>("Own")!.Score > 0);
     }
 
@@ -174,14 +174,14 @@ public sealed class BenchmarkTests : IDisposable
     public void Benchmarks_run_again_after_a_change_of_the_graphics_driver(string? firstVersion, string? version, bool runsAgain)
     {
         const string outdatedScore = "1";
-        content.Write("benchmarks/Memory.asset.json", """{"type": "SystemMemoryBenchmarkAsset", "_id": "Memory", "_guid": "Memory"}""");
-        content.Write("benchmarks/Settings.asset.json", """{"type": "BenchmarkingSettings", "_benchmarks": ["Memory"]}""");
-        content.Write("benchmarks/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
+        _content.Write("benchmarks/Memory.asset.json", """{"type": "SystemMemoryBenchmarkAsset", "_id": "Memory", "_guid": "Memory"}""");
+        _content.Write("benchmarks/Settings.asset.json", """{"type": "BenchmarkingSettings", "_benchmarks": ["Memory"]}""");
+        _content.Write("benchmarks/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
         try
         {
             Launch(firstVersion);
             Preferences.Set("Memory", outdatedScore);
-            play.Restart();
+            _play.Restart();
             Launch(version);
             Assert.Equal(runsAgain, Preferences.GetText("Memory") != outdatedScore);
         }
@@ -201,22 +201,22 @@ public sealed class BenchmarkTests : IDisposable
     [Fact]
     public void Lighting_benchmark_adds_lights_and_then_raises_the_shadow_quality()
     {
-        content.Write("benchmarks/Scenes/Lighting.scene.json", """
+        _content.Write("benchmarks/Scenes/Lighting.scene.json", """
             {"objects": [{"name": "1", "components": [{"type": "Light"}]}, {"name": "2", "components": [{"type": "Light"}]}, {"name": "B", "components": [
             {"type": "FrameRateStatistics"}, {"type": "LightingBenchmarkBehaviour", "_statistics": "#:FrameRateStatistics", "_lights": ["#1", "#2"]}]}]}
             """);
         var asset = Add("LightingBenchmarkAsset", """, "_sceneName": "Lighting", "_settings": {"ShadowQualitySettings": [{"ShadowDistance": 1}, {"ShadowDistance": 2}, {"ShadowDistance": 3}]}""");
         float initialDistance = Quality.ShadowDistance;
-        service.RunAll();
-        play.StepUntil(() => completedRuns == 1, seconds: 6);
-        play.Step(2);
+        _service.RunAll();
+        _play.StepUntil(() => _completedRuns == 1, seconds: 6);
+        _play.Step(2);
         Assert.Equal((2, initialDistance), (asset.Score, Quality.ShadowDistance));
     }
 
     [Fact]
     public void Network_benchmark_averages_several_pings_and_timeouts()
     {
-        content.Write("online/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "https://data.example/v1/"}""");
+        _content.Write("online/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "https://data.example/v1/"}""");
         var pings = new Queue<long>([20, 40, 60]);
         var behaviour = Objects.New("Network").Add<NetworkLatencyBenchmarkBehaviour>();
         behaviour.Pinger = (host, callback) =>
@@ -230,10 +230,10 @@ public sealed class BenchmarkTests : IDisposable
         bool hasEnded = false;
         behaviour.Ended += _ => hasEnded = true;
         behaviour.Run();
-        play.Step(6);
+        _play.Step(6);
         Assert.Equal((40, false), (behaviour.Score, hasEnded));
         now = 0.05;
-        play.Step();
+        _play.Step();
         Assert.Equal((42, true), (behaviour.Score, hasEnded));
     }
 }

@@ -13,13 +13,13 @@ namespace Kestry.Tests.Platform;
 /// </summary>
 public sealed class InternalDeviceTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly TestContent content = new();
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
 
     public void Dispose()
     {
-        content.Dispose();
-        play.Dispose();
+        _content.Dispose();
+        _play.Dispose();
     }
 
     [Theory, InlineData(false, true), InlineData(true, false)]
@@ -27,33 +27,33 @@ public sealed class InternalDeviceTests : IDisposable
     {
         using var publisherKey = RSA.Create(2048);
         using var otherKey = RSA.Create(2048);
-        content.Write("staff/Authentication/Staff.asset.json", new Hashtable { ["type"] = "InternalDeviceSettings", ["PublicKey"] = publisherKey.ToXmlString(false) }.ToJson()!);
+        _content.Write("staff/Authentication/Staff.asset.json", new Hashtable { ["type"] = "InternalDeviceSettings", ["PublicKey"] = publisherKey.ToXmlString(false) }.ToJson()!);
         var request = new CertificateRequest("CN=staff", isForged ? otherKey : publisherKey, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
         using var certificate = request.CreateSelfSigned(DateTimeOffset.UnixEpoch, DateTimeOffset.UnixEpoch.AddYears(200));
         File.WriteAllBytes(Path.Combine(Directory.CreateDirectory(Path.Combine(App.PackagedFolder, "Credentials")).FullName, "kestry.p12"), certificate.Export(X509ContentType.Pkcs12, "word"));
         Phone.Current.InstalledPackages = [AndroidInternalAppAuthenticationService.InternalAppPackageId];
         var service = new AndroidAuthenticationService();
         service.Refresh();
-        play.Step();
+        _play.Step();
         Assert.False(service.IsAuthenticated);
 
         SignatureFile.Write(AndroidAuthenticationService.SignatureFilePath, AndroidAuthenticationService.Payload, "word");
         service.Refresh();
-        play.Step();
+        _play.Step();
         Assert.Equal(isAccepted, service.IsAuthenticated);
     }
 
     [Theory, InlineData(200, Reachability.LocalNetwork, true), InlineData(404, Reachability.LocalNetwork, false), InlineData(200, Reachability.Carrier, false)]
     public void Device_is_internal_if_it_reaches_the_publishers_internal_server(int status, Reachability reachability, bool isInternal)
     {
-        content.Write("staff/Authentication/Staff.asset.json", """{"type": "InternalDeviceSettings", "Host": "inside.example"}""");
+        _content.Write("staff/Authentication/Staff.asset.json", """{"type": "InternalDeviceSettings", "Host": "inside.example"}""");
         App.ReachabilitySource = () => reachability;
         WebHosts.Serve("inside.example", call => new HostResponse(call.Address.AbsolutePath == "/internaldevice.json" ? status : 404, []));
         using var service = new Authentication.Legacy.Services.AuthenticationService();
         int updates = 0;
         service.Updated += _ => updates++;
         service.Refresh();
-        play.Step(2);
+        _play.Step(2);
         Assert.Equal((isInternal, isInternal ? 1 : 0), (service.IsAuthenticated, updates));
     }
 

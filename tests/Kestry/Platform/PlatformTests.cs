@@ -8,9 +8,9 @@ namespace Kestry.Tests.Platform;
 
 public sealed class PlatformTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Theory, InlineData("4.4.2", "4.4.2"), InlineData("13", null), InlineData("8.1.0", "8.1.0"), InlineData("Tiramisu", null)]
     public void Android_version_is_null_if_the_release_name_is_no_number(string release, string? version)
@@ -36,12 +36,12 @@ public sealed class PlatformTests : IDisposable
         dialog.AddButton(new(0, "OK", () => pressed += Objects.Find("Dialog") is null ? "ok" : "ok, but the dialog is still open"));
         dialog.AddButton(new(2, null, null));
         dialog.Show();
-        play.Step(2);
+        _play.Step(2);
         Assert.Equal(["OK", "Later"], Objects.FindActive<Button>().Where(button => button.Object.InParents<HorizontalLayoutGroup>() != null).Select(button => button.Object.Name));
         Assert.True(Play.PointOf(Objects.Find("OK")!).X < Play.PointOf(Objects.Find("Later")!).X);
-        play.Hand.Tap(new(5, 5));
-        play.Tap("OK");
-        play.Step();
+        _play.Hand.Tap(new(5, 5));
+        _play.Tap("OK");
+        _play.Step();
         Assert.Equal("ok", pressed);
         Assert.Null(Objects.FindFirst<DialogPanel>());
     }
@@ -52,11 +52,11 @@ public sealed class PlatformTests : IDisposable
         bool isConfirmed = false;
         CoreServices.Set<IPlatformService>(new AndroidPlatformService());
         Assert.True(FlowInitializer.ShowInsufficientFreeSpaceDialog(new FlowSettings(), () => isConfirmed = true));
-        play.Step(2);
-        play.Hand.Tap(new(5, 5));
-        play.Step();
+        _play.Step(2);
+        _play.Hand.Tap(new(5, 5));
+        _play.Step();
         Assert.False(isConfirmed);
-        play.Tap("OK");
+        _play.Tap("OK");
         Assert.True(isConfirmed);
     }
 
@@ -64,12 +64,12 @@ public sealed class PlatformTests : IDisposable
     public void ClearData_also_deletes_values_saved_while_the_app_quits()
     {
         Preferences.Set("Shimmers", 7);
-        play.Restart();
+        _play.Restart();
         App.Quitting += static () => Preferences.Set("Shimmers", 8);
         new AndroidPlatformService().ClearData();
-        play.Step();
+        _play.Step();
         Assert.True(App.HasQuit);
-        play.Restart();
+        _play.Restart();
         Assert.False(Preferences.Has("Shimmers"));
     }
 
@@ -80,10 +80,10 @@ public sealed class PlatformTests : IDisposable
         var back = BackButton.Create();
         back.Pressed += () => events += "pressed ";
         back.Released += () => events += "released ";
-        play.Step();
-        play.Hand.PressKey(Key.Escape);
+        _play.Step();
+        _play.Hand.PressKey(Key.Escape);
         back.IsEnabled = false;
-        play.Hand.PressKey(Key.Escape);
+        _play.Hand.PressKey(Key.Escape);
         back.Press();
         Assert.Equal("pressed released ", events);
     }
@@ -125,7 +125,7 @@ public sealed class PlatformTests : IDisposable
         service.Request(service.Microphone);                // already granted: raises no event
         service.Request(new Permission("Permission.Camera"));
         service.Request(service.Camera);
-        play.Step();
+        _play.Step();
         Assert.Equal(["Permission.Camera", "Permission.Camera"], events);
         Assert.False(service.IsAllowed(service.Camera));
         Phone.Current.DeniedPermissions.Clear();
@@ -153,7 +153,7 @@ public sealed class PlatformTests : IDisposable
     [Fact]
     public void Free_space_is_reported_without_write_access()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         App.UserFolder = Path.Combine(typeof(PlatformTests).Assembly.Location, "below a file");
         Assert.True(new HardwareService().GetDevice<IStorage>()!.AvailableFreeSpace > 0);
     }
@@ -164,14 +164,14 @@ public sealed class PlatformTests : IDisposable
         var photos = new Queue<string>([Convert.ToBase64String(new Texture(3, 2).EncodePng()), Convert.ToBase64String(new Texture(5, 4).EncodePng()), "", Convert.ToBase64String("no picture"u8)]);
         var library = new HardwareService().GetDevice<IPhotoLibrary>()!;
         library.OpenDeviceLibrary();
-        Assert.Single(play.LogLines, static line => line.Contains("no gallery", StringComparison.Ordinal));
+        Assert.Single(_play.LogLines, static line => line.Contains("no gallery", StringComparison.Ordinal));
         Phone.Current.PhotoPicker = callback => callback(photos.Dequeue());
         var picked = new List<Texture>();
         library.OnImageSelected += picked.Add;
         while (photos.Count > 0)
         {
             library.OpenDeviceLibrary();
-            play.Step(2);
+            _play.Step(2);
         }
         Assert.Equal([3, 5, 5, 5], picked.Select(photo => photo.Width));
         Assert.True(picked[0] == null);

@@ -7,9 +7,9 @@ public sealed class UserDataTests : IDisposable
 {
     private const string Id = KestryUserData.PrivateIdKey;
 
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static string? Saved(string key) => SaveManager.Instance.Load(key, "");
 

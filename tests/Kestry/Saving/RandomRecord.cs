@@ -28,8 +28,8 @@ public sealed class RandomRecord(int seed)
     [Serializable]
     public class PrivateField<T> : IHolder<T>
     {
-        private T? held;
-        public override string ToString() => $"{held}";
+        private T? _held;
+        public override string ToString() => $"{_held}";
     }
 
     public sealed class ReadOnlyMembers<T>(T held, int count) : IHolder<T>
@@ -61,7 +61,7 @@ public sealed class RandomRecord(int seed)
 
     private const long Ticks = 639082551671234567;
 
-    private static readonly object[] simpleValues =
+    private static readonly object[] s_simpleValues =
     [
         true, 'x', '\0', (byte)255, sbyte.MinValue, short.MinValue, ushort.MaxValue, 1, int.MinValue, uint.MaxValue, 1L, long.MinValue, ulong.MaxValue,
         0.1f, float.NaN, float.Epsilon, -0.0, 5.0, double.MaxValue, double.NegativeInfinity, -1.5m,
@@ -71,7 +71,7 @@ public sealed class RandomRecord(int seed)
         new DateTimeOffset(Ticks, TimeSpan.FromMinutes(-210)), TimeSpan.MinValue, new TimeSpan(1)
     ];
 
-    private static readonly Type[] genericTypes =
+    private static readonly Type[] s_genericTypes =
     [
         typeof(PublicField<>), typeof(Subclass<>), typeof(PositionalRecord<>), typeof(ReadOnlyStruct<>), typeof(MutableStruct<>), typeof(PrivateField<>),
         typeof(ReadOnlyMembers<>), typeof(InitializedMembers<>), typeof(AbstractMembers<>), typeof(IHolder<>), typeof(Nullable<>), typeof(ValueTuple<,>), typeof(Tuple<,>),
@@ -79,33 +79,33 @@ public sealed class RandomRecord(int seed)
         typeof(ReadOnlyCollection<>), typeof(ObservableCollection<>), typeof(IReadOnlyList<>), typeof(Dictionary<,>), typeof(OrderedDictionary<,>), typeof(IDictionary<,>)
     ];
 
-    private static readonly Type[] keyTypes = [typeof(string), typeof(int), typeof(Colour), typeof(Guid)];
+    private static readonly Type[] s_keyTypes = [typeof(string), typeof(int), typeof(Colour), typeof(Guid)];
 
     // ---- Creation ----
 
-    private readonly Random random = new(seed);
+    private readonly Random _random = new(seed);
     /// <summary>Objects that can be used again, so that several members refer to the same one.</summary>
-    private readonly List<object> created = [];
+    private readonly List<object> _created = [];
 
     public (Type Type, object Value) Next()
     {
         var type = AnyType(3);
         while (true)
         {
-            created.Clear();
+            _created.Clear();
             if (Create(type, 4) is { } value) return (type, value);
         }
     }
 
-    private bool IsOneIn(int count) => random.Next(count) == 0;
-    private T Any<T>(params IReadOnlyList<T> from) => from[random.Next(from.Count)];
+    private bool IsOneIn(int count) => _random.Next(count) == 0;
+    private T Any<T>(params IReadOnlyList<T> from) => from[_random.Next(from.Count)];
 
     private Type AnyType(int depth)
     {
-        if (depth == 0 || IsOneIn(4)) return IsOneIn(8) ? typeof(object) : Any(simpleValues).GetType();
-        var type = Any(genericTypes);
+        if (depth == 0 || IsOneIn(4)) return IsOneIn(8) ? typeof(object) : Any(s_simpleValues).GetType();
+        var type = Any(s_genericTypes);
         var arguments = Array.ConvertAll(type.GetGenericArguments(), _ => AnyType(depth - 1));
-        if (IsDictionary(type)) arguments[0] = Any(keyTypes);
+        if (IsDictionary(type)) arguments[0] = Any(s_keyTypes);
         bool canBeNullable = arguments[0].IsValueType && Nullable.GetUnderlyingType(arguments[0]) is null;
         return type == typeof(Nullable<>) && !canBeNullable ? arguments[0].MakeArrayType() : type.MakeGenericType(arguments);
     }
@@ -116,13 +116,13 @@ public sealed class RandomRecord(int seed)
     {
         bool canBeNull = !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
         if (canBeNull && (depth < 0 || IsOneIn(6))) return null;
-        if (type != typeof(object) && IsOneIn(5) && created.FindAll(type.IsInstanceOfType) is { Count: > 0 } reusable) return Any(reusable);
+        if (type != typeof(object) && IsOneIn(5) && _created.FindAll(type.IsInstanceOfType) is { Count: > 0 } reusable) return Any(reusable);
         return CreateNew(type, depth);
     }
 
     private object? CreateNew(Type type, int depth)
     {
-        if (Array.FindAll(simpleValues, value => value.GetType() == type) is { Length: > 0 } matching) return Any(matching);
+        if (Array.FindAll(s_simpleValues, value => value.GetType() == type) is { Length: > 0 } matching) return Any(matching);
         if (Nullable.GetUnderlyingType(type) is { } underlying) return CreateNew(underlying, depth);
         if (type == typeof(object)) return CreateAnything(depth);
         if (type.IsInterface) return CreateNew(AnyImplementationOf(type), depth);
@@ -147,7 +147,7 @@ public sealed class RandomRecord(int seed)
     private object CreateDictionary(Type type, int depth)
     {
         var dictionary = (IDictionary)Activator.CreateInstance(type)!;
-        for (int i = random.Next(4); i > 0; i--) dictionary[CreateNew(type.GetGenericArguments()[0], 0)!] = Create(type.GetGenericArguments()[1], depth - 1);
+        for (int i = _random.Next(4); i > 0; i--) dictionary[CreateNew(type.GetGenericArguments()[0], 0)!] = Create(type.GetGenericArguments()[1], depth - 1);
         return dictionary;
     }
 
@@ -156,14 +156,14 @@ public sealed class RandomRecord(int seed)
         var element = type.GetElementType() ?? type.GetGenericArguments()[0];
         bool isSet = type.IsGenericType && type.GetGenericTypeDefinition() == typeof(HashSet<>);
         var items = (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(element))!;
-        for (int i = random.Next(4); i > 0; i--) items.Add(isSet ? CreateNew(element, 0) : Create(element, depth - 1));
+        for (int i = _random.Next(4); i > 0; i--) items.Add(isSet ? CreateNew(element, 0) : Create(element, depth - 1));
         return type.IsArray ? items.GetType().GetMethod(nameof(List<>.ToArray))!.Invoke(items, null)! : Activator.CreateInstance(type, items)!;
     }
 
     private object CreateRecord(Type type, int depth)
     {
         var record = RuntimeHelpers.GetUninitializedObject(type);
-        if (type.GetConstructor([]) is not null) created.Add(record);
+        if (type.GetConstructor([]) is not null) _created.Add(record);
         foreach (var field in FieldsOf(type)) field.SetValue(record, Create(field.FieldType, depth - 1));
         return record;
     }
@@ -183,7 +183,7 @@ public sealed class RandomRecord(int seed)
         if (value is null) return "null";
         if (value is DateTime or DateTimeOffset) return $"{value:O}";
         var type = value.GetType();
-        if (type.Namespace != "Engine" && Array.Exists(simpleValues, simple => simple.GetType() == type)) return string.Create(CultureInfo.InvariantCulture, $"{type.Name} {value}");
+        if (type.Namespace != "Engine" && Array.Exists(s_simpleValues, simple => simple.GetType() == type)) return string.Create(CultureInfo.InvariantCulture, $"{type.Name} {value}");
         if (described.FindIndex(other => ReferenceEquals(other, value)) is >= 0 and var number) return $"#{number}";
         if (type.Namespace != "System" && value is not ICollection) described.Add(value);
         var parts = value is IEnumerable all ? all.Cast<object?>() : FieldsOf(type).Select(field => field.GetValue(value));

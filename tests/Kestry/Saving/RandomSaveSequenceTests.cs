@@ -18,8 +18,8 @@ public sealed class RandomSaveSequenceTests
     }
 
     /// <summary>Keys that are saved by <see cref="SaveManager"/>, and by <see cref="SavingService"/>.</summary>
-    private static readonly string[] valueKeys = ["Coins", "Stars", "Name"], recordKeys = ["Hat", "Boat", "Map"];
-    private static readonly Type[] loadedTypes =
+    private static readonly string[] s_valueKeys = ["Coins", "Stars", "Name"], s_recordKeys = ["Hat", "Boat", "Map"];
+    private static readonly Type[] s_loadedTypes =
     [
         typeof(int), typeof(float), typeof(string), typeof(bool), typeof(long), typeof(double), typeof(DayOfWeek), typeof(DateTime), typeof(List<int>), typeof(RandomRecord.PublicField<int>)
     ];
@@ -32,9 +32,9 @@ public sealed class RandomSaveSequenceTests
 
     private static Step CreateStep(Random random)
     {
-        var (key, recordKey, type, number) = (valueKeys[random.Next(valueKeys.Length)], recordKeys[random.Next(recordKeys.Length)], loadedTypes[random.Next(loadedTypes.Length)], random.Next(2, 1000));
+        var (key, recordKey, type, number) = (s_valueKeys[random.Next(s_valueKeys.Length)], s_recordKeys[random.Next(s_recordKeys.Length)], s_loadedTypes[random.Next(s_loadedTypes.Length)], random.Next(2, 1000));
         object value = random.Next(4) switch { 0 => number, 1 => number / 8f, 2 => $"no. {number}", _ => 3_000_000_000L + number };
-        var secureKeys = recordKeys.Where(_ => random.Next(2) == 0).Concat(random.Next(8) == 0 ? ["*"] : []).ToArray();
+        var secureKeys = s_recordKeys.Where(_ => random.Next(2) == 0).Concat(random.Next(8) == 0 ? ["*"] : []).ToArray();
         return random.Next(26) switch
         {
             < 4 => new($"save {key} = {value.GetType().Name} {string.Create(CultureInfo.InvariantCulture, $"{value}")}", app => app.Save(key, value)),
@@ -62,10 +62,10 @@ public sealed class RandomSaveSequenceTests
 
     private sealed class SimulatedApp(Play play)
     {
-        private readonly Dictionary<string, object> expectedValues = [];
-        private readonly Dictionary<string, (Type Type, string Description)> expectedRecords = [];
-        private string[] secureKeys = [];
-        private SavingService service = CreateService([]);
+        private readonly Dictionary<string, object> _expectedValues = [];
+        private readonly Dictionary<string, (Type Type, string Description)> _expectedRecords = [];
+        private string[] _secureKeys = [];
+        private SavingService _service = CreateService([]);
 
         private static SavingService CreateService(string[] secureKeys)
         {
@@ -84,49 +84,49 @@ public sealed class RandomSaveSequenceTests
                 case long large: SaveManager.Instance.Save(key, large); break;
                 default: SaveManager.Instance.Save(key, (string)value); break;
             }
-            expectedValues[key] = value;
+            _expectedValues[key] = value;
         }
 
         public void Remove(string key)
         {
             SaveManager.Instance.Remove(key);
-            expectedValues.Remove(key);
+            _expectedValues.Remove(key);
         }
 
         public void SaveRecord(string key, (Type Type, object Value) record)
         {
-            Call(nameof(SaveAs), record.Type, service, key, record.Value);
-            expectedRecords[key] = (record.Type, RandomRecord.Describe(record.Value));
+            Call(nameof(SaveAs), record.Type, _service, key, record.Value);
+            _expectedRecords[key] = (record.Type, RandomRecord.Describe(record.Value));
         }
 
-        public void LoadRecord(string key, Type type) => Call(nameof(LoadAs), type, service, key);
+        public void LoadRecord(string key, Type type) => Call(nameof(LoadAs), type, _service, key);
 
         public void RemoveRecord(string key)
         {
-            service.DeleteKey(key);
-            expectedRecords.Remove(key);
+            _service.DeleteKey(key);
+            _expectedRecords.Remove(key);
         }
 
         /// <summary>Also deletes all preferences.</summary>
         public void RemoveAll()
         {
-            foreach (var key in expectedValues.Keys.ToArray()) Remove(key);
-            foreach (var key in recordKeys) service.DeleteKey(key);
-            service.DeleteAll();
-            expectedRecords.Clear();
+            foreach (var key in _expectedValues.Keys.ToArray()) Remove(key);
+            foreach (var key in s_recordKeys) _service.DeleteKey(key);
+            _service.DeleteAll();
+            _expectedRecords.Clear();
         }
 
         public void Restart(string[] secureKeys)
         {
             play.Restart();
-            service = CreateService(this.secureKeys = secureKeys);
+            _service = CreateService(_secureKeys = secureKeys);
         }
 
         public void Crash(string[] secureKeys)
         {
             play.StepFor(1);
             play.Crash();
-            service = CreateService(this.secureKeys = secureKeys);
+            _service = CreateService(_secureKeys = secureKeys);
         }
 
         public void LaunchWithDamagedFile()
@@ -135,13 +135,13 @@ public sealed class RandomSaveSequenceTests
             var folder = Path.Combine(App.PersistentFolder, "SaveManager");
             var files = Directory.Exists(folder) ? Directory.GetFiles(folder).ToDictionary(static file => file, File.ReadAllBytes) : [];
             foreach (var file in files.Keys) File.WriteAllText(file, """{"Signed": {"Data": {"Coins": 1}, "Version": 2}, "Signature": "nobody's"}""");
-            service = CreateService(secureKeys);
-            foreach (var key in valueKeys) Load(key, typeof(int));
-            foreach (var key in recordKeys) LoadRecord(key, typeof(int));
+            _service = CreateService(_secureKeys);
+            foreach (var key in s_valueKeys) Load(key, typeof(int));
+            foreach (var key in s_recordKeys) LoadRecord(key, typeof(int));
             play.StepFor(1);
             play.Restart();
             foreach (var (file, bytes) in files) File.WriteAllBytes(file, bytes);
-            service = CreateService(secureKeys);
+            _service = CreateService(_secureKeys);
         }
 
         /// <summary>
@@ -159,23 +159,23 @@ public sealed class RandomSaveSequenceTests
             foreach (var path in obstacles) Directory.Delete(path);
             play.StepFor(2, 0.1f);
             play.Crash();
-            service = CreateService(secureKeys);
+            _service = CreateService(_secureKeys);
         }
 
         /// <summary>Loads all keys. Returns a message if a value differs from the expected one.</summary>
         public string? FindDifference()
         {
-            foreach (var key in valueKeys)
+            foreach (var key in s_valueKeys)
             {
                 var saves = SaveManager.Instance;
-                var expected = expectedValues.GetValueOrDefault(key, "nothing");
+                var expected = _expectedValues.GetValueOrDefault(key, "nothing");
                 object? loaded = expected switch { int => saves.Load(key, -1), float => saves.Load(key, -1f), long => saves.Load(key, -1L), _ => saves.Load(key, "nothing") };
                 if (!expected.Equals(loaded)) return $"{key} should be {expected}, but is {loaded}";
             }
-            foreach (var key in recordKeys)
+            foreach (var key in s_recordKeys)
             {
-                if (!expectedRecords.TryGetValue(key, out var expected)) expected = (typeof(string), "null");
-                var loaded = RandomRecord.Describe(Call(nameof(LoadAs), expected.Type, service, key));
+                if (!_expectedRecords.TryGetValue(key, out var expected)) expected = (typeof(string), "null");
+                var loaded = RandomRecord.Describe(Call(nameof(LoadAs), expected.Type, _service, key));
                 if (expected.Description != loaded) return $"{key} should be {expected.Description}, but is {loaded}";
             }
             return null;

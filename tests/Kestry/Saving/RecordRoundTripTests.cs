@@ -89,13 +89,13 @@ public sealed class RecordRoundTripTests
 
     public sealed class WithPrivateState
     {
-        private int coins;
+        private int _coins;
 
-        public int Count() => coins;
+        public int Count() => _coins;
 
         public WithPrivateState Fill()
         {
-            coins = 7;
+            _coins = 7;
             return this;
         }
     }

@@ -13,7 +13,7 @@ namespace Kestry.Tests;
 public sealed class SavingServiceTests
 {
     public enum Colour { Red, Blue }
-    public sealed class Scores { public List<int> All { get; set; } = []; public int Best => All.Max(); private int asked; public int Ask() => asked++ + All.Count; }
+    public sealed class Scores { public List<int> All { get; set; } = []; public int Best => All.Max(); private int _asked; public int Ask() => _asked++ + All.Count; }
     public sealed record Player(string Name, string? Town = "Saltmere", int? Stars = 3, Colour? Hat = Colour.Blue);
     public sealed record Trip(string Name, string Town, List<string> Stops, int[] Days, IReadOnlyList<Seat> Seats, Dictionary<Vector2Int, int> Tickets, IReadOnlyDictionary<int, Seat> Places, string? Guide);
     public record struct Seat(string Name, float Height);
@@ -37,15 +37,15 @@ public sealed class SavingServiceTests
     [Serializable]
     public sealed class Marked(int number)
     {
-        private readonly int number = number;
+        private readonly int _number = number;
         public readonly List<string> Hats = ["cap"];
-        public int Doubled => number * 2;
+        public int Doubled => _number * 2;
     }
     [Serializable]
     public sealed class Wardrobe
     {
-        private readonly List<string> hats = ["cap"];
-        public int Hats => hats.Count;
+        private readonly List<string> _hats = ["cap"];
+        public int Hats => _hats.Count;
     }
 
     public static TheoryData<object> Values => new(
@@ -182,7 +182,7 @@ public sealed class SavingServiceTests
 
         Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // this version of the class has more members than the saved data
         Assert.Equal(1, Read<Wardrobe>("{}").Hats);
-        Assert.Equal((42, "cap"), Read<Marked>("""{"number": 21}""") is var marked ? (marked.Doubled, marked.Hats[0]) : default);
+        Assert.Equal((42, "cap"), Read<Marked>("""{"_number": 21}""") is var marked ? (marked.Doubled, marked.Hats[0]) : default);
         Assert.Equivalent(new Trip("Home", "", [], [], [], [], new Dictionary<int, Seat>(), null), Read<Trip>("""{"Name": "Home", "Days": null}"""), strict: true);
         Assert.Null(Read<Holder<string?>>("""{"Held": null}""")!.Held);               // null is kept: the type argument may be nullable
         Assert.Equal("", Read<Trip>(Encoding.UTF8.GetString(new JsonSerializer().ToBytes(new Trip(null!, "Bay", null!, [], [], [], new Dictionary<int, Seat>(), null)))).Name);

@@ -5,11 +5,11 @@ internal sealed class TimeZoneScope : IDisposable
 {
     private const string Variable = "TZ";
 
-    private readonly string? original = Environment.GetEnvironmentVariable(Variable);
+    private readonly string? _original = Environment.GetEnvironmentVariable(Variable);
 
     public TimeZoneScope(string zone) => SetZone(zone);
 
-    public void Dispose() => SetZone(original);
+    public void Dispose() => SetZone(_original);
 
     private static void SetZone(string? zone)
     {

@@ -17,7 +17,7 @@ namespace Kestry.Tests;
 /// <remarks>Files on the devices of all players contain them, so the format must never change.</remarks>
 public sealed class BinaryFormatTests
 {
-    private readonly Serializer serializer = new();
+    private readonly Serializer _serializer = new();
 
     private static string Hex(params object[] parts) => string.Concat(parts.Select(part => part is string text ? Convert.ToHexString(Encoding.ASCII.GetBytes(text)) : ((int)part).ToString("X2")));
 
@@ -41,22 +41,22 @@ public sealed class BinaryFormatTests
     [Theory, MemberData(nameof(Records))]
     public void Record_is_stored_as_the_expected_bytes_and_restored_from_them(object record, string bytes)
     {
-        Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), record)));
-        Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));
+        Assert.Equal(bytes, Convert.ToHexString(_serializer.ToBytes(record.GetType(), record)));
+        Assert.Equal(bytes, Convert.ToHexString(_serializer.ToBytes(record.GetType(), _serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));
     }
 
     [Theory]
     [InlineData(200, "CCC8"), InlineData(70000, "CE00011170"), InlineData(int.MaxValue, "CE7FFFFFFF"), InlineData(-100, "D09C"), InlineData(-129, "D1FF7F"), InlineData(-40000, "D2FFFF63C0")]
     public void Integers_are_stored_in_the_shortest_format(int number, string bytes) =>
-        Assert.EndsWith(bytes, Convert.ToHexString(serializer.ToBytes(new SceneLoadSettings { Priority = number })));
+        Assert.EndsWith(bytes, Convert.ToHexString(_serializer.ToBytes(new SceneLoadSettings { Priority = number })));
 
     [Theory, InlineData("UTC"), InlineData("America/New_York"), InlineData("Asia/Kolkata")]
     public void DateTime_of_any_kind_is_restored_in_every_time_zone(string zone)
     {
         using var timeZone = new TimeZoneScope(zone);
         DateTime[] times = [.. Enum.GetValues<DateTimeKind>().Select(static kind => new DateTime(639082551671234567, kind))];
-        var stored = serializer.ToBytes((times, times.Select(static time => (DateTime?)time).ToList()));
-        var (read, nullable) = serializer.FromBytes<(DateTime[], List<DateTime?>)>(stored);
+        var stored = _serializer.ToBytes((times, times.Select(static time => (DateTime?)time).ToList()));
+        var (read, nullable) = _serializer.FromBytes<(DateTime[], List<DateTime?>)>(stored);
         Assert.Equal(times.Select(static time => $"{time:O}"), read.Select(static time => $"{time:O}"));
         Assert.Equal(times.Select(static time => $"{time:O}"), nullable.Select(static time => $"{time:O}"));
     }
@@ -64,23 +64,23 @@ public sealed class BinaryFormatTests
     [Fact]
     public void Dictionary_with_Vector2Int_keys_can_be_serialized()
     {
-        var beds = serializer.FromBytes<Dictionary<Vector2Int, string>>(serializer.ToBytes(new Dictionary<Vector2Int, string> { [new(1, 2)] = "roses" }))!;
+        var beds = _serializer.FromBytes<Dictionary<Vector2Int, string>>(_serializer.ToBytes(new Dictionary<Vector2Int, string> { [new(1, 2)] = "roses" }))!;
         Assert.Equal("roses", beds[new(1, 2)]);
     }
 
     [Fact]
     public void Missing_keys_keep_the_values_from_the_constructor()
     {
-        var data = serializer.FromBytes<ObjectProxyData>([0x80])!;
+        var data = _serializer.FromBytes<ObjectProxyData>([0x80])!;
         Assert.Equal((new Box(Vector3.Zero, Vector3.One), Vector3.One, true, 0), (data.Bounds, data.Scale, data.SerializeData, data.Tags!.Count));
-        Assert.NotEqual(data.ID, serializer.FromBytes<ObjectProxyData>([0x80])!.ID);
+        Assert.NotEqual(data.ID, _serializer.FromBytes<ObjectProxyData>([0x80])!.ID);
     }
 
     [Fact]
     public void Keys_are_read_in_any_order_and_unknown_ones_are_skipped()
     {
         byte[] stored = Convert.FromHexString(Hex(0x84, 0xA4, "Tags", 0x91, 0xA1, "b", 0xA2, "id", 0x81, 0xA1, "x", 0x92, 1, 2, 0xA8, "Position", 0x92, 0x01, 0x02, 0xA4, "Name", 0xA1, "n"));
-        var data = serializer.FromBytes<ObjectProxyData>(stored)!;
+        var data = _serializer.FromBytes<ObjectProxyData>(stored)!;
         Assert.Equal(("n", "b", new Vector3(1, 2, 0)), (data.Name, data.Tags!.Single(), data.Position));
     }
 
@@ -88,7 +88,7 @@ public sealed class BinaryFormatTests
     [InlineData("81A6426F756E6473C0")]                       // the field "Bounds" contains nil instead of a bounding box
     [InlineData("93010203")]                                 // an array instead of a map
     [InlineData("81A24944")]                                 // truncated
-    public void Invalid_data_throws_an_exception(string bytes) => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<ObjectProxyData>(Convert.FromHexString(bytes)));
+    public void Invalid_data_throws_an_exception(string bytes) => Assert.ThrowsAny<Exception>(() => _serializer.FromBytes<ObjectProxyData>(Convert.FromHexString(bytes)));
 
     // A stream of unknown length, which is read in segments.
     private sealed class NonSeekableStream(byte[] bytes) : MemoryStream(bytes)
@@ -99,8 +99,8 @@ public sealed class BinaryFormatTests
     [Fact]
     public void Values_across_the_segment_boundaries_of_a_large_file_are_read_correctly()
     {
-        var stored = serializer.ToBytes(new StageData { Proxies = [.. Enumerable.Range(0, 3000).Select(i => new ProxyEntry { ProxyObjectType = new('x', i % 50), AssemblyName = "a", ID = "b" })] });
-        Assert.Equal(stored, serializer.ToBytes(serializer.ReadObject<StageData>(new NonSeekableStream(stored))!));
+        var stored = _serializer.ToBytes(new StageData { Proxies = [.. Enumerable.Range(0, 3000).Select(i => new ProxyEntry { ProxyObjectType = new('x', i % 50), AssemblyName = "a", ID = "b" })] });
+        Assert.Equal(stored, _serializer.ToBytes(_serializer.ReadObject<StageData>(new NonSeekableStream(stored))!));
     }
 
     public sealed class Link { public Link? Next; }
@@ -135,25 +135,25 @@ public sealed class BinaryFormatTests
     public void Serializing_throws_if_the_formatter_cannot_read_its_own_output()
     {
         AotResolverGetFormatterHelper.Register<Lamp, LampFormatter>();
-        Assert.Equal(1, serializer.FromBytes<Lamp>(serializer.ToBytes(new Lamp { Level = 1 }))!.Level);
-        Assert.Throws<InvalidDataException>(() => serializer.ToBytes(new Lamp { Most = 5, Level = 3 }));
+        Assert.Equal(1, _serializer.FromBytes<Lamp>(_serializer.ToBytes(new Lamp { Level = 1 }))!.Level);
+        Assert.Throws<InvalidDataException>(() => _serializer.ToBytes(new Lamp { Most = 5, Level = 3 }));
     }
 
     [Fact]
-    public void Reading_a_stored_Tag_without_a_value_throws_an_exception() => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Tag>([0x80]));
+    public void Reading_a_stored_Tag_without_a_value_throws_an_exception() => Assert.ThrowsAny<Exception>(() => _serializer.FromBytes<Tag>([0x80]));
 
     [Fact]
     public void Several_values_of_different_types_can_be_stored_in_one_stream()
     {
         KnownTypes.Add(typeof(StageData).Assembly);
         var stream = new MemoryStream();
-        serializer.WriteObject(stream, 5);
-        serializer.WriteTypeless(stream, new ProxyEntry { ID = "one" });
-        serializer.WriteTypeless(stream, new SceneLoadSettings { Key = "two" });
+        _serializer.WriteObject(stream, 5);
+        _serializer.WriteTypeless(stream, new ProxyEntry { ID = "one" });
+        _serializer.WriteTypeless(stream, new SceneLoadSettings { Key = "two" });
         stream.Position = 0;
-        Assert.Equal(5, serializer.ReadObject<int>(stream));
-        Assert.Equal("one", ((ProxyEntry)serializer.ReadTypeless(stream)!).ID);
-        Assert.Equal("two", ((SceneLoadSettings)serializer.ReadTypeless(stream)!).Key);
-        Assert.ThrowsAny<Exception>(() => serializer.WriteTypeless(stream, new Version(1, 2)));
+        Assert.Equal(5, _serializer.ReadObject<int>(stream));
+        Assert.Equal("one", ((ProxyEntry)_serializer.ReadTypeless(stream)!).ID);
+        Assert.Equal("two", ((SceneLoadSettings)_serializer.ReadTypeless(stream)!).Key);
+        Assert.ThrowsAny<Exception>(() => _serializer.WriteTypeless(stream, new Version(1, 2)));
     }
 }

@@ -44,7 +44,7 @@ public sealed class Listener : Component
 public sealed class TouchTests : IDisposable
 {
     private readonly Play _play = new();
-    private static readonly Vector2 Middle = new(640, 360), Beside = new(900, 360);
+    private static readonly Vector2 s_middle = new(640, 360), s_beside = new(900, 360);
 
     public TouchTests()
     {
@@ -76,7 +76,7 @@ public sealed class TouchTests : IDisposable
         new TouchableComponent(prop, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
         for (int finger = 0; finger < 2; finger++)
         {
-            Input.Devices.Touches[finger] = Middle - new Vector2(100 * (1 - finger), 0);
+            Input.Devices.Touches[finger] = s_middle - new Vector2(100 * (1 - finger), 0);
             _play.Step(2);
         }
         Assert.Equal("began", prop.TakeEvents());
@@ -91,7 +91,7 @@ public sealed class TouchTests : IDisposable
         var (far, near) = (AddBox("first", 3), AddBox("second"));
         new TouchableComponent(far, swallowsTouches: true).RegisterTouchComponent(first);
         new TouchableComponent(near, swallowsTouches: true).RegisterTouchComponent(second);
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("began ended", (expected == "first" ? far : near).TakeEvents());
         Assert.Equal("", (expected == "first" ? near : far).TakeEvents());
     }
@@ -103,7 +103,7 @@ public sealed class TouchTests : IDisposable
         front.Refuses = true;
         new TouchableComponent(front, swallowsTouches: true).RegisterTouchComponent();
         new TouchableComponent(back, swallowsTouches: true).RegisterTouchComponent();
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("began", front.TakeEvents());
         Assert.Equal("began ended", back.TakeEvents());
     }
@@ -118,11 +118,11 @@ public sealed class TouchTests : IDisposable
         var (box, allowed) = (AddBox("box"), new TouchableComponent(AddBox("allowed", 3), swallowsTouches: true));
         new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
         TouchManager.Instance.AddToAllowableTouches(allowed.TouchHandler);
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("", box.TakeEvents());
         if (isDestroyed) Objects.DestroyNow(allowed.Owner);
         else allowed.UnregisterTouchComponent();
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("began ended", box.TakeEvents());
     }
 
@@ -145,9 +145,9 @@ public sealed class TouchTests : IDisposable
         new TouchableComponent(vase, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
         new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
         Clock.TimeScale = 0.5f;                              // tap durations ignore the time scale
-        _play.Hand.Press(Middle);
+        _play.Hand.Press(s_middle);
         _play.StepFor(pixels == 0 ? 0.4f : seconds);
-        if (pixels > 0) _play.Hand.Move(Middle + new Vector2(pixels, 0));
+        if (pixels > 0) _play.Hand.Move(s_middle + new Vector2(pixels, 0));
         _play.Hand.Lift();
         Assert.Equal((tapped, behind, ground), (lamp.TakeEvents(), vase.TakeEvents(), floor.TakeEvents()));
     }
@@ -159,7 +159,7 @@ public sealed class TouchTests : IDisposable
         lamp.Ended = () => Tweens.Value(0, 1, 1, to => light = to).Ease(Ease.Linear);
         new TouchableComponent(lamp, swallowsTouches: true).RegisterTouchComponent();
         Clock.TimeScale = 0.5f;
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         _play.StepFor(1);
         Assert.Equal(0.5f, light, 0.05f);
     }
@@ -178,11 +178,11 @@ public sealed class TouchTests : IDisposable
         screen.Add<Canvas>().Mode = RenderMode.ScreenOverlay;
         screen.Add<CanvasRaycaster>();
         var button = Objects.New("Button", screen.Transform, layoutRectangle: true);
-        ((LayoutRect)button.Transform).Set(Vector2.Zero, Vector2.Zero, Beside, new(100, 100));
+        ((LayoutRect)button.Transform).Set(Vector2.Zero, Vector2.Zero, s_beside, new(100, 100));
         button.Add<Image>();
         _play.Step();
-        _play.Hand.Press(isNew ? Beside : Middle);
-        _play.Hand.Move(Beside + new Vector2(10, 0));
+        _play.Hand.Press(isNew ? s_beside : s_middle);
+        _play.Hand.Move(s_beside + new Vector2(10, 0));
         _play.Hand.Lift();
         Assert.Equal(ground, floor.TakeEvents());
     }
@@ -200,7 +200,7 @@ public sealed class TouchTests : IDisposable
         label.Add<CanvasRaycaster>();
         label.Add<Image>();
         _play.Step();
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("began ended", box.TakeEvents());
     }
 
@@ -218,11 +218,11 @@ public sealed class TouchTests : IDisposable
         BaseTouchComponent component = front == "button" ? new ButtonComponent(first) : new TouchableComponent(first, swallowsTouches: true);
         component.RegisterTouchComponent();
         new TouchableComponent(second, swallowsTouches: true).RegisterTouchComponent();
-        _play.Hand.Tap(Middle);
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal(expected, second.TakeEvents());
         _play.StepFor(1);
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("began ended", second.TakeEvents());
     }
 
@@ -233,13 +233,13 @@ public sealed class TouchTests : IDisposable
     {
         var box = AddBox("button");
         new ButtonComponent(box) { CancelThreshold = threshold }.RegisterTouchComponent();
-        _play.Hand.Press(Middle);
-        _play.Hand.Move(Beside);
-        _play.Hand.Move(Middle);
+        _play.Hand.Press(s_middle);
+        _play.Hand.Move(s_beside);
+        _play.Hand.Move(s_middle);
         _play.Hand.Lift();
         Assert.Equal(events, box.TakeEvents());
 
-        _play.Hand.Press(Middle);
+        _play.Hand.Press(s_middle);
         _play.Hand.Lift();
         Assert.Equal("down fire", box.TakeEvents());
     }
@@ -251,11 +251,11 @@ public sealed class TouchTests : IDisposable
         box.Transform.LocalScale = new(2);
         new ButtonComponent(box) { CancelThreshold = 50, TouchHandler = { HandleMultipleTouch = true } }.RegisterTouchComponent();
         var touches = Input.Devices.Touches;
-        touches[0] = Middle - new Vector2(50, 0);
+        touches[0] = s_middle - new Vector2(50, 0);
         _play.StepFor(0.2f);
-        touches[1] = Middle + new Vector2(50, 0);
+        touches[1] = s_middle + new Vector2(50, 0);
         _play.Step();
-        touches[0] = Middle - new Vector2(49, 0);
+        touches[0] = s_middle - new Vector2(49, 0);
         _play.Step();
         _play.Hand.Lift();
         Assert.Equal("down down down fire", box.TakeEvents());
@@ -266,15 +266,15 @@ public sealed class TouchTests : IDisposable
     {
         var box = AddBox("button");
         new ButtonComponent(box).RegisterTouchComponent();
-        _play.Hand.Mouse(Middle, held: true);
-        _play.Hand.Mouse(Middle);
+        _play.Hand.Mouse(s_middle, held: true);
+        _play.Hand.Mouse(s_middle);
         Assert.Equal("down fire", box.TakeEvents());
         _play.Step(3);
         Assert.Equal("", box.TakeEvents());
 
-        _play.Hand.Mouse(Middle, held: true);                // begins a click, during which the window loses focus
+        _play.Hand.Mouse(s_middle, held: true);              // begins a click, during which the window loses focus
         App.SetWindowState(isVisible: true, isFocused: false);
-        _play.Hand.Mouse(Middle);
+        _play.Hand.Mouse(s_middle);
         Assert.Equal("down cancel", box.TakeEvents());
     }
 
@@ -297,7 +297,7 @@ public sealed class TouchTests : IDisposable
             _ => null
         };
         if (interruption == "exception at the end") box.Ended = () => throw new InvalidOperationException("on purpose");
-        _play.Hand.Press(Middle);
+        _play.Hand.Press(s_middle);
         if (interruption == "unregistered") component.UnregisterTouchComponent();
         if (interruption == "disabled") TouchManager.Instance.IsHandlingTouches = false;
         _play.Hand.Lift();
@@ -306,7 +306,7 @@ public sealed class TouchTests : IDisposable
         box.Began = box.Ended = null;
         TouchManager.Instance.IsHandlingTouches = true;
         if (interruption.StartsWith("unregistered", StringComparison.Ordinal)) component.RegisterTouchComponent();
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("began ended", box.TakeEvents());
         if (interruption.StartsWith("exception", StringComparison.Ordinal)) _play.ExpectErrors();
     }
@@ -321,8 +321,8 @@ public sealed class TouchTests : IDisposable
         manager.OnTouchBegan += Fail;
         manager.OnTouchMoved += Fail;
         manager.OnTouchEnded += Fail;
-        _play.Hand.Press(Middle);
-        _play.Hand.Move(Beside);
+        _play.Hand.Press(s_middle);
+        _play.Hand.Move(s_beside);
         _play.Hand.Lift();
         Assert.Equal("began moved ended", box.TakeEvents());
 
@@ -342,7 +342,7 @@ public sealed class TouchTests : IDisposable
 
         Input.Devices.Touches[4] = there - new Vector2(50, 0);
         _play.StepFor(0.2f);
-        Input.Devices.Touches[5] = Middle;
+        Input.Devices.Touches[5] = s_middle;
         Input.Devices.Touches[6] = there + new Vector2(50, 0);
         _play.Step();
         Assert.Equal("", one.TakeEvents());
@@ -355,9 +355,9 @@ public sealed class TouchTests : IDisposable
         TouchManager.Instance.HasSeveralPlayers = hasSeveralPlayers;
         var box = AddBox("box");
         new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
-        for (int finger = 1; finger < 7; finger++) Input.Devices.Touches[finger] = Beside + new Vector2(20 * finger, 0);
+        for (int finger = 1; finger < 7; finger++) Input.Devices.Touches[finger] = s_beside + new Vector2(20 * finger, 0);
         _play.StepFor(pause);
-        Input.Devices.Touches[7] = Middle;
+        Input.Devices.Touches[7] = s_middle;
         _play.Step();
         Input.Devices.EndTouch(7);
         _play.Step();
@@ -373,16 +373,16 @@ public sealed class TouchTests : IDisposable
         component.RegisterTouchComponent();
         if (cancelsAll) box.Ended = component.TouchHandler.CancelAllTouches;
         box.Transform.LocalScale = new(2);
-        Input.Devices.Touches[0] = Middle - new Vector2(50, 0);
+        Input.Devices.Touches[0] = s_middle - new Vector2(50, 0);
         _play.StepFor(0.2f);
-        Input.Devices.Touches[1] = Middle + new Vector2(50, 0);
+        Input.Devices.Touches[1] = s_middle + new Vector2(50, 0);
         _play.Step();
         Input.Devices.Touches.Remove(1);
         _play.Step();
         _play.Hand.CancelTouch();
         Assert.Equal("began began ended ended", box.TakeEvents());
 
-        _play.Hand.Press(Middle);
+        _play.Hand.Press(s_middle);
         _play.Hand.CancelTouch();
         Assert.Equal("began ended", box.TakeEvents());
     }
@@ -393,7 +393,7 @@ public sealed class TouchTests : IDisposable
         var box = AddBox("box");
         box.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
         new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
-        for (int finger = 0; finger < 3; finger++) Input.Devices.Touches[finger] = Middle + new Vector2(40 * finger, 0);
+        for (int finger = 0; finger < 3; finger++) Input.Devices.Touches[finger] = s_middle + new Vector2(40 * finger, 0);
         _play.Step();
         Assert.Equal("began", box.TakeEvents());
         _play.Hand.Lift();
@@ -431,10 +431,10 @@ public sealed class TouchTests : IDisposable
                "_touchStarted": [{"target": "#:Listener", "method": "RecordTouch"}], "_touchEnded": [{"target": "#:Listener", "method": "Ring"}]}]}]}
             """);
         _play.Load("Bell", LoadMode.Additive);
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("Bell Began ring", string.Join(" ", Objects.FindFirst<Listener>()!.Events));
         Objects.FindFirst<TouchHandlerBehaviour>()!.Filter = static _ => false;
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal(3, Objects.FindFirst<Listener>()!.Events.Count);
     }
 
@@ -447,10 +447,10 @@ public sealed class TouchTests : IDisposable
         TouchManager.Instance.Block(flow);
         TouchManager.Instance.Block(screen);
         TouchManager.Instance.Unblock(flow);
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("", box.TakeEvents());
         TouchManager.Instance.Unblock(screen);
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("tapped", box.TakeEvents());
     }
 
@@ -460,8 +460,8 @@ public sealed class TouchTests : IDisposable
     {
         var box = AddBox("box");
         new DraggableComponent(box) { Axis = axis }.RegisterTouchComponent();
-        _play.Hand.Press(Middle + new Vector2(20, 0));       // touched beside its centre, the object must not jump
-        _play.Hand.Move(Middle + new Vector2(92, 72));       // 72 pixels are one metre
+        _play.Hand.Press(s_middle + new Vector2(20, 0));     // touched beside its centre, the object must not jump
+        _play.Hand.Move(s_middle + new Vector2(92, 72));     // 72 pixels are one metre
         Assert.Equal(0, Vector3.Distance(new(right, up, 0), box.Transform.Position), 1e-4f);
     }
 
@@ -474,9 +474,9 @@ public sealed class TouchTests : IDisposable
         var (box, camera) = (AddBox("box"), LookDown(36));
         new DraggableComponent(box) { Axis = axis }.RegisterTouchComponent();
         var offset = new Vector2(right, up);
-        _play.Hand.Press(Middle + new Vector2(10, 5));
-        _play.Hand.Move(Middle + new Vector2(10, 5) + offset);
-        Assert.Equal(0, Vector2.Distance(Middle + offset, camera.WorldToScreen(box.Transform.Position).XY()), 0.1f);
+        _play.Hand.Press(s_middle + new Vector2(10, 5));
+        _play.Hand.Move(s_middle + new Vector2(10, 5) + offset);
+        Assert.Equal(0, Vector2.Distance(s_middle + offset, camera.WorldToScreen(box.Transform.Position).XY()), 0.1f);
     }
 
     [Fact]
@@ -485,8 +485,8 @@ public sealed class TouchTests : IDisposable
         var box = AddBox("box");
         LookDown(15);
         new DraggableComponent(box) { Axis = DragAxis.XzAxis }.RegisterTouchComponent();
-        _play.Hand.Press(Middle);
-        for (int up = 0; Middle.Y + up < Display.Main.RenderingSize.Y; up += 10) _play.Hand.Move(Middle + new Vector2(0, up));
+        _play.Hand.Press(s_middle);
+        for (int up = 0; s_middle.Y + up < Display.Main.RenderingSize.Y; up += 10) _play.Hand.Move(s_middle + new Vector2(0, up));
         Assert.InRange(box.Transform.Position.Z, 5, 30);
     }
 
@@ -509,7 +509,7 @@ public sealed class TouchTests : IDisposable
         new DraggableComponent(box).RegisterTouchComponent();
         if (isMain) camera.IsMain = true;
         else Kestry.Cameras.CameraManager.Init();
-        _play.Hand.Drag(Middle, Middle + new Vector2(72, 0));
+        _play.Hand.Drag(s_middle, s_middle + new Vector2(72, 0));
         Assert.Equal(1, box.Transform.Position.X, 1e-4f);
     }
 
@@ -521,11 +521,11 @@ public sealed class TouchTests : IDisposable
         new DraggableComponent(one).RegisterTouchComponent();
         new DraggableComponent(another).RegisterTouchComponent();
         var there = Camera.Main!.WorldToScreen(another.Transform.Position).XY();
-        _play.Hand.Press(Middle);
+        _play.Hand.Press(s_middle);
         Input.Devices.Touches[1] = there;
         _play.Step();
         Input.Devices.Touches[1] = there + new Vector2(0, 72);
-        _play.Hand.Move(Middle - new Vector2(0, 72));
+        _play.Hand.Move(s_middle - new Vector2(0, 72));
         Assert.Equal((-1, 1), (MathF.Round(one.Transform.Position.Y, 3), MathF.Round(another.Transform.Position.Y, 3)));
     }
 
@@ -534,7 +534,7 @@ public sealed class TouchTests : IDisposable
     {
         var box = AddBox("box");
         new DraggableComponent(box).RegisterTouchComponent();
-        (Input.Devices.Touches[1], Input.Devices.Touches[2]) = (Middle, Middle + new Vector2(20, 0));
+        (Input.Devices.Touches[1], Input.Devices.Touches[2]) = (s_middle, s_middle + new Vector2(20, 0));
         _play.Step();
         MoveFingers(1, 2);
         Assert.Equal(1, box.Transform.Position.X, 1e-4f);
@@ -552,16 +552,16 @@ public sealed class TouchTests : IDisposable
     {
         var box = AddBox("box");
         new DraggableComponent(box).RegisterTouchComponent();
-        Input.Devices.Touches[1] = Middle;
+        Input.Devices.Touches[1] = s_middle;
         _play.StepFor(1);
-        Input.Devices.Touches[2] = Middle + new Vector2(20, 0);
+        Input.Devices.Touches[2] = s_middle + new Vector2(20, 0);
         _play.Step();
         for (int i = 0; i < 3; i++) MoveFingers(2);
         Input.Devices.EndTouch(2);
         _play.Step();
         Assert.EndsWith("moved ended", box.TakeEvents());    // the palm no longer holds the object
         Assert.InRange(box.Transform.Position.X, 2, 3);
-        Input.Devices.Touches[2] = Middle + new Vector2(72 * 3, 0);
+        Input.Devices.Touches[2] = s_middle + new Vector2(72 * 3, 0);
         _play.Step();
         Assert.Equal("began", box.TakeEvents());
     }
@@ -578,14 +578,14 @@ public sealed class TouchTests : IDisposable
     {
         var box = AddBox("box");
         new DraggableComponent(box).RegisterTouchComponent();
-        Input.Devices.Touches[1] = Beside;
-        _play.Hand.Mouse(Middle);
-        _play.Hand.Mouse(Middle, held: true);
-        Input.Devices.Touches[2] = Beside;
-        _play.Hand.Mouse(Middle + new Vector2(72, 0), held: true);
+        Input.Devices.Touches[1] = s_beside;
+        _play.Hand.Mouse(s_middle);
+        _play.Hand.Mouse(s_middle, held: true);
+        Input.Devices.Touches[2] = s_beside;
+        _play.Hand.Mouse(s_middle + new Vector2(72, 0), held: true);
         Input.Devices.EndTouch(1);
-        _play.Hand.Mouse(Middle + new Vector2(144, 0), held: true);
-        _play.Hand.Mouse(Middle + new Vector2(144, 0));
+        _play.Hand.Mouse(s_middle + new Vector2(144, 0), held: true);
+        _play.Hand.Mouse(s_middle + new Vector2(144, 0));
         Assert.Equal("began moved moved ended", box.TakeEvents());
         Assert.Equal(2, box.Transform.Position.X, 1e-4f);
     }
@@ -595,12 +595,12 @@ public sealed class TouchTests : IDisposable
     {
         var box = AddBox("box");
         new DraggableComponent(box).RegisterTouchComponent();
-        _play.Hand.Press(Middle);
+        _play.Hand.Press(s_middle);
         int frame = 0;
         box.Events.EnsureCapacity(10000);
         void Drag()
         {
-            for (int i = 0; i < 20; i++) _play.Hand.Move(Middle + new Vector2(frame++ % 50, 0));
+            for (int i = 0; i < 20; i++) _play.Hand.Move(s_middle + new Vector2(frame++ % 50, 0));
         }
         Drag();
         Assert.Equal(0, Play.AllocatedBytes(Drag));

@@ -16,20 +16,20 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "4")]
 public sealed class GatherTests : IDisposable
 {
-    private readonly Play play = new Play().ExpectErrors();
+    private readonly Play _play = new Play().ExpectErrors();
 
     public GatherTests()
     {
-        play.StartIn("NimbrelHeights");
-        if (Character is null) play.Tap("Tansy");
-        play.StepUntil(() => Character is not null);
-        play.StepUntil(() => QuestGivers.Length == 2, seconds: 15);
+        _play.StartIn("NimbrelHeights");
+        if (Character is null) _play.Tap("Tansy");
+        _play.StepUntil(() => Character is not null);
+        _play.StepUntil(() => QuestGivers.Length == 2, seconds: 15);
     }
 
     public void Dispose()
     {
-        play.Dispose();
-        Assert.Empty(play.LogErrors);
+        _play.Dispose();
+        Assert.Empty(_play.LogErrors);
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -45,7 +45,7 @@ public sealed class GatherTests : IDisposable
     private void GoTo(Vector3 position)
     {
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
-        play.Step(3);
+        _play.Step(3);
     }
 
     private void GoTo(GatherNpcSpotHandler questGiver)
@@ -57,8 +57,8 @@ public sealed class GatherTests : IDisposable
     private GatherActivityManager Begin(GatherNpcSpotHandler questGiver)
     {
         GoTo(questGiver);
-        play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
-        play.Step(2);
+        _play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
+        _play.Step(2);
         return Assert.IsType<GatherActivityManager>(Activities.ActiveMission);
     }
 
@@ -68,15 +68,15 @@ public sealed class GatherTests : IDisposable
         {
             GoTo(ItemsOnGround[0].Transform.Position);
             Assert.Equal(i + 1, mission.CollectedCount);
-            play.StepFor(1);
+            _play.StepFor(1);
         }
     }
 
     private void BringBack(GatherNpcSpotHandler questGiver)
     {
-        play.StepUntil(() => questGiver.IsActivityStarted, seconds: 3);
+        _play.StepUntil(() => questGiver.IsActivityStarted, seconds: 3);
         GoTo(questGiver);
-        play.StepUntil(() => !Activities.IsMissionActive, seconds: 9);
+        _play.StepUntil(() => !Activities.IsMissionActive, seconds: 9);
     }
 
     /// <summary>Waits 0.8 seconds, and returns how many shimmers have appeared as a reward in this time.</summary>
@@ -85,7 +85,7 @@ public sealed class GatherTests : IDisposable
         var found = new List<SceneObject>();
         ShimmerTags.Shimmer.GetElements(found);
         int before = found.Count;
-        play.StepFor(0.8f);
+        _play.StepFor(0.8f);
         ShimmerTags.Shimmer.GetElements(found);
         return found.Count - before;
     }
@@ -129,10 +129,10 @@ public sealed class GatherTests : IDisposable
     {
         var questGiver = GetQuestGiver(isTimed);
         GoTo(new Vector3(x, 0, z));
-        play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => Activities.IsMissionActive);
+        _play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => Activities.IsMissionActive);
         Assert.IsType<GatherActivityManager>(Activities.ActiveMission);
-        play.LeadCharacter(() => ItemsOnGround is [var first, ..] ? first.Transform.Position : null, until: () => questGiver.IsActivityStarted || IsOver, seconds: 90);
-        play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => IsOver);
+        _play.LeadCharacter(() => ItemsOnGround is [var first, ..] ? first.Transform.Position : null, until: () => questGiver.IsActivityStarted || IsOver, seconds: 90);
+        _play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => IsOver);
     }
 
     [Fact]
@@ -147,14 +147,14 @@ public sealed class GatherTests : IDisposable
         Assert.False(questGiver.IsActivityStarted);
         int reminderCount = 0;
         VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_START" } ? 1 : 0;
-        play.StepFor(35, 0.1f);
+        _play.StepFor(35, 0.1f);
         Assert.Equal(2, reminderCount);                      // while the character is idle, reminders play
         Gather(mission, 1);
         Assert.Empty(ItemsOnGround);
         BringBack(questGiver);
         Assert.True(Counter.IsHidden);
         Assert.Equal(20, CountNewShimmer());
-        play.StepFor(12, 0.1f);
+        _play.StepFor(12, 0.1f);
         Assert.Single(QuestGivers);                          // the completed quest is not offered again during this visit
     }
 
@@ -162,13 +162,13 @@ public sealed class GatherTests : IDisposable
     public void Clock_is_silent_while_another_view_covers_the_stage(string action)
     {
         Begin(GetQuestGiver(isTimed: true));
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.True(IsClockTicking());
         FlowManager.Instance.TriggerAction(action);
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.False(IsClockTicking());
         FlowManager.Instance.TriggerAction("CLOSE");
-        play.AwaitView("NimbrelHeights_Stage");
+        _play.AwaitView("NimbrelHeights_Stage");
         Assert.True(IsClockTicking());
 
         static bool IsClockTicking() => AudioManager.Instance.LoopingSFXs["GatherClockLoop"].LoopAudioSource is { IsPlaying: true };
@@ -181,38 +181,38 @@ public sealed class GatherTests : IDisposable
         VoiceoverManager.VoiceoverStarted += line => nearlyDoneCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_FOURLEFT" } ? 1 : 0;
         var questGiver = GetQuestGiver(isTimed: true);
         var mission = Begin(questGiver);
-        play.StepFor(89, 0.1f);
+        _play.StepFor(89, 0.1f);
         Assert.True(mission.IsActive);
-        play.StepUntil(() => !mission.IsActive, seconds: 5);
+        _play.StepUntil(() => !mission.IsActive, seconds: 5);
         Assert.Equal(0, nearlyDoneCount);                    // nothing was found
         Assert.Empty(ItemsOnGround);
         Assert.True(Counter.IsHidden);
 
-        play.StepFor(5);
+        _play.StepFor(5);
         Assert.False(mission.IsActive);                      // an idle character does not start the mission again
         var (characterPosition, npcPosition) = (Character!.SceneObject!.Transform.Position, questGiver.NPCSpot!.NpcReference!.Position);
         GoTo(Vector3.Lerp(characterPosition, npcPosition, 0.25f));
         Assert.True(mission.IsActive);
-        play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
-        play.Step(5);
+        _play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
+        _play.Step(5);
         Assert.Equal(0, mission.CollectedCount);
         var clock = Assert.Single(Objects.FindActive<GatherTimerOnScreenMarkerVisuals>()).Object.InChildren<TextMesh>()!;
         Assert.Equal(("90", 1), (clock.Value, clock.Color.A));
         Gather(mission, 3);
         int left = ItemsOnGround.Length;                     // the character may have picked up another item on the way
-        play.OpenMap();
-        play.StepFor(60, 0.1f);                             // the time limit is paused
-        play.Tap("Back");
-        play.AwaitView("NimbrelHeights_Stage");
+        _play.OpenMap();
+        _play.StepFor(60, 0.1f);                            // the time limit is paused
+        _play.Tap("Back");
+        _play.AwaitView("NimbrelHeights_Stage");
         Assert.Equal(left, ItemsOnGround.Length);
         int reminderCount = 0;
         VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_BACK" } ? 1 : 0;
-        play.StepUntil(static () => ItemsOnGround.Length == 0, seconds: 91, delta: 0.1f);
-        play.StepFor(1);
+        _play.StepUntil(static () => ItemsOnGround.Length == 0, seconds: 91, delta: 0.1f);
+        _play.StepFor(1);
         Assert.Equal(1, nearlyDoneCount);
         Assert.Equal(1, reminderCount);                      // further reminders play only while the character is idle
-        play.Hand.PressKey(Key.Space);                       // and only after a sign that somebody is still playing
-        play.StepFor(10);
+        _play.Hand.PressKey(Key.Space);                      // and only after a sign that somebody is still playing
+        _play.StepFor(10);
         Assert.Equal(2, reminderCount);
         var voiceovers = new List<string>();
         VoiceoverManager.VoiceoverStarted += line => voiceovers.Add(line.Resource.ResourceName);
@@ -228,10 +228,10 @@ public sealed class GatherTests : IDisposable
     {
         var questGiver = GetQuestGiver(isTimed: true);
         Gather(Begin(questGiver), 1);
-        play.StepUntil(() => ItemsOnGround.Length == 0, seconds: 91, delta: 0.1f);
-        play.OpenMap();
-        play.Tap("Back");
-        play.AwaitView("NimbrelHeights_Stage");
+        _play.StepUntil(() => ItemsOnGround.Length == 0, seconds: 91, delta: 0.1f);
+        _play.OpenMap();
+        _play.Tap("Back");
+        _play.AwaitView("NimbrelHeights_Stage");
         BringBack(questGiver);
         Assert.Equal(10, CountNewShimmer());
     }

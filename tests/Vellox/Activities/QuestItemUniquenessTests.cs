@@ -12,7 +12,7 @@ public sealed partial class QuestItemUniquenessTests
     private const float ViewRadius = 7;                      // metres from an item to the edge of the screen
 
     /// <summary>Names of scenery objects, and what is a part of them although their names don't contain it.</summary>
-    private static readonly Dictionary<string, string> parts = new() { ["CafeCoral1"] = "Teapot", ["CafeTeal1"] = "Teapot" };
+    private static readonly Dictionary<string, string> s_parts = new() { ["CafeCoral1"] = "Teapot", ["CafeTeal1"] = "Teapot" };
 
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
     public void Scenery_contains_nothing_that_looks_like_a_lost_item(string location)
@@ -51,7 +51,7 @@ public sealed partial class QuestItemUniquenessTests
     }
 
     private static Transform[] Find(string wanted, string location) =>
-        [.. Resources.Load<SceneObject>($"Scenery/{location}/Things")!.Transform.Children.Where(sceneryObject => IsAlike(sceneryObject.Name, wanted) || parts.GetValueOrDefault(sceneryObject.Name) == wanted)];
+        [.. Resources.Load<SceneObject>($"Scenery/{location}/Things")!.Transform.Children.Where(sceneryObject => IsAlike(sceneryObject.Name, wanted) || s_parts.GetValueOrDefault(sceneryObject.Name) == wanted)];
 
     /// <summary>True if the name contains all of the wanted name or at least its last word, such as "Snail".</summary>
     private static bool IsAlike(string name, string wanted) =>

@@ -14,10 +14,10 @@ public sealed class StagingTests : IDisposable
 {
     private const float CharacterHeight = 1.25f, FaceHeight = 0.95f, ChestHeight = 0.5f;         // metres
 
-    private readonly Play play = new();
-    private readonly List<string> failures = [];
+    private readonly Play _play = new();
+    private readonly List<string> _failures = [];
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     public static TheoryData<string> Locations => Game.OutdoorLocations;
 
@@ -26,8 +26,8 @@ public sealed class StagingTests : IDisposable
 
     private void Enter(string location)
     {
-        play.StartIn(location, "Tansy");
-        play.StepFor(1);
+        _play.StartIn(location, "Tansy");
+        _play.StepFor(1);
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // as during a cutscene
     }
 
@@ -35,17 +35,17 @@ public sealed class StagingTests : IDisposable
     private Staging Begin(Vector3 position)
     {
         Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position - new Vector3(0, 0, 1.4f));
-        play.StepFor(2, 0.1f);                              // the camera follows, and props are loaded
+        _play.StepFor(2, 0.1f);                             // the camera follows, and props are loaded
         var partner = Objects.New("Partner");
         partner.Transform.Place(position, Maths.Rotation(180, Vector3.UnitY));
         var obstacle = partner.Add<NavigationObstacle>();
         (obstacle.Shape, obstacle.Radius, obstacle.Length) = (ObstacleShape.Capsule, 0.3f, 1.3f);
-        play.Step(2);
+        _play.Step(2);
         var staging = Objects.Copy(Resources.Load<SceneObject>("Quests/Near")!).Get<Staging>()!;
         staging.Partner = partner.Transform;
         CoreServices.Get<ICameraService>()!.SwitchTo(staging.Get<VirtualCamera>()!);
         staging.Begin();
-        play.StepFor(3, 0.05f);
+        _play.StepFor(3, 0.05f);
         return staging;
     }
 
@@ -67,7 +67,7 @@ public sealed class StagingTests : IDisposable
             Objects.Destroy(staging.Object);
             Objects.Destroy(partner.Object);
         }
-        Assert.True(failures.Count == 0, string.Join("\n", failures));
+        Assert.True(_failures.Count == 0, string.Join("\n", _failures));
     }
 
     private void Check(string name, Transform character, Vector3 spot, Staging staging)
@@ -83,6 +83,6 @@ public sealed class StagingTests : IDisposable
             foreach (var renderer in Renderer.All.OfType<MeshRenderer>())
                 if (new Sightline(camera.Transform.Position, point).IsBlockedBy(renderer, out var at) && !renderer.Transform.IsChildOf(character) && !Sight.IsCutAwayAt(renderer, at)) Report($"is hidden by {renderer.Transform.Parent?.Name}/{renderer.Name}");
 
-        void Report(string problem) => failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0} {problem}");
+        void Report(string problem) => _failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0} {problem}");
     }
 }

@@ -18,18 +18,18 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "3")]
 public sealed class TreasureHuntTests : IDisposable
 {
-    private readonly Play play = new Play().ExpectErrors();
+    private readonly Play _play = new Play().ExpectErrors();
 
     public TreasureHuntTests()
     {
-        play.StartIn("SaltmereBay", "Tansy");
+        _play.StartIn("SaltmereBay", "Tansy");
         AwaitHunts();
     }
 
     public void Dispose()
     {
-        play.Dispose();
-        Assert.Empty(play.LogErrors);
+        _play.Dispose();
+        Assert.Empty(_play.LogErrors);
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -38,12 +38,12 @@ public sealed class TreasureHuntTests : IDisposable
 
     private static int EarnedShimmer => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
 
-    private void AwaitHunts() => play.StepUntil(() => Activities.GetActivities("TreasureHuntActivityManager").Count == 2 && QuestGivers.Length == 2, seconds: 15);
+    private void AwaitHunts() => _play.StepUntil(() => Activities.GetActivities("TreasureHuntActivityManager").Count == 2 && QuestGivers.Length == 2, seconds: 15);
 
     private void GoTo(Vector3 position)
     {
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
-        play.Step(3);
+        _play.Step(3);
     }
 
     private void GoTo(ActivityMissionNPCSpotHandler questGiver)
@@ -58,15 +58,15 @@ public sealed class TreasureHuntTests : IDisposable
         GoTo(questGiver);
         Assert.True(Activities.IsMissionActive);
         Assert.True(CharacterUtilities.IsControlsLocked);
-        play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
-        play.Step(2);
+        _play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
+        _play.Step(2);
         return questGiver.AssociatedItem!;
     }
 
     private void FetchItem(TreasureItemController item)
     {
         GoTo(item.Transform.Position + new Vector3(0.5f, 0, 0));
-        play.StepUntil(() => item.Transform.IsChildOf(Character!.SceneObject!.Transform), seconds: 1.5f);
+        _play.StepUntil(() => item.Transform.IsChildOf(Character!.SceneObject!.Transform), seconds: 1.5f);
     }
 
     /// <summary>
@@ -78,7 +78,7 @@ public sealed class TreasureHuntTests : IDisposable
         var body = questGiver.AssociatedItem!.Object.AllInChildren<MeshRenderer>();
         GoTo(questGiver);
         Assert.True(CharacterUtilities.IsControlsLocked);
-        play.StepUntil(() =>
+        _play.StepUntil(() =>
         {
             Assert.All(body, static part => Assert.Equal(1, Camera.Main!.Get<KeepInSight>()!.VisibilityOf(part).Opacity));
             return !Activities.IsMissionActive;
@@ -91,16 +91,16 @@ public sealed class TreasureHuntTests : IDisposable
         var questGiver = QuestGivers[0];
         var npc = questGiver.NPCSpot!.NpcReference!;
         bool IsSad() => npc.Object.InChildren<Animator>() is { } body && body.Current(body.LayerCount - 1).Is("Sad");
-        play.StepUntil(IsSad, seconds: 1);
+        _play.StepUntil(IsSad, seconds: 1);
         CoreServices.Get<ITreasureHuntService>()!.SetActivityVisibility(false);   // unloads the NPC
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         CoreServices.Get<ITreasureHuntService>()!.SetActivityVisibility(true);
-        play.StepUntil(IsSad, seconds: 2);
+        _play.StepUntil(IsSad, seconds: 2);
 
         FetchItem(Ask(questGiver));
         Assert.True(IsSad());
         GoTo(questGiver);
-        play.StepUntil(() => !IsSad(), seconds: 1);
+        _play.StepUntil(() => !IsSad(), seconds: 1);
         Assert.True(Activities.IsMissionActive);            // still says thanks
     }
 
@@ -116,7 +116,7 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.False(item.IsActiveAndEnabled);
         WaitForGift();                                      // one quest earns enough shimmer for a new player's first gift
 
-        play.StepFor(12, 0.1f);
+        _play.StepFor(12, 0.1f);
         Assert.Single(QuestGivers);                         // the next hunt does not replace the old quest giver while the player can see it
         GoTo(FarFrom(oldPosition));
         AwaitHunts();
@@ -150,8 +150,8 @@ public sealed class TreasureHuntTests : IDisposable
     public void Player_is_asked_for_other_items_after_a_restart()
     {
         var requested = AskForAll();
-        play.Restart();
-        play.StartIn("SaltmereBay", "Tansy");
+        _play.Restart();
+        _play.StartIn("SaltmereBay", "Tansy");
         AwaitHunts();
         requested.AddRange(AskForAll());
         Assert.Equal(4, requested.Distinct().Count());
@@ -160,7 +160,7 @@ public sealed class TreasureHuntTests : IDisposable
         {
             var item = Ask(questGiver).Name;
             Activities.CancelMission();
-            play.Step(3);
+            _play.Step(3);
             return item;
         })];
     }
@@ -175,42 +175,42 @@ public sealed class TreasureHuntTests : IDisposable
     [Fact]
     public void Holding_a_touch_leads_the_character_to_all_items_and_quest_givers()
     {
-        play.ChangeCharacter("Brisa");                               // with Tansy, the hoofprint trail could start instead of a hunt
+        _play.ChangeCharacter("Brisa");                              // with Tansy, the hoofprint trail could start instead of a hunt
         var questGiver = StartHunt();
         FollowTouchToItem(questGiver);
         FollowTouchBack(questGiver);
 
         questGiver = StartHunt();
-        play.OpenMap();
-        play.Tap("Back");
-        play.AwaitView("SaltmereBay_Stage");
-        play.ChangeCharacter("Coralie");
+        _play.OpenMap();
+        _play.Tap("Back");
+        _play.AwaitView("SaltmereBay_Stage");
+        _play.ChangeCharacter("Coralie");
         FollowTouchToItem(questGiver);
         FollowTouchBack(questGiver);
 
         FollowTouchToItem(StartHunt());
-        play.Travel("Beach");                               // without returning the item
-        play.Travel("SaltmereBay");
+        _play.Travel("Beach");                              // without returning the item
+        _play.Travel("SaltmereBay");
         AwaitHunts();
 
         TreasureHuntNpcSpotHandler StartHunt()
         {
-            play.LeadCharacter(static () => QuestGivers is [var first, ..] ? first.NPCSpot!.Transform.Position : null, until: () => Activities.IsMissionActive);
-            play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
+            _play.LeadCharacter(static () => QuestGivers is [var first, ..] ? first.NPCSpot!.Transform.Position : null, until: () => Activities.IsMissionActive);
+            _play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
             return QuestGivers.Single(static questGiver => questGiver.AssociatedItem!.Goal is not null);
         }
 
         void FollowTouchToItem(TreasureHuntNpcSpotHandler questGiver) =>
-            play.LeadCharacter(() => questGiver.AssociatedItem!.Transform.Position, until: () => questGiver.AssociatedItem!.Transform.IsChildOf(Character!.SceneObject!.Transform));
+            _play.LeadCharacter(() => questGiver.AssociatedItem!.Transform.Position, until: () => questGiver.AssociatedItem!.Transform.IsChildOf(Character!.SceneObject!.Transform));
 
-        void FollowTouchBack(TreasureHuntNpcSpotHandler questGiver) => play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
+        void FollowTouchBack(TreasureHuntNpcSpotHandler questGiver) => _play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
     }
 
     /// <summary>The gift opens by itself if the player does not tap it.</summary>
     private void WaitForGift()
     {
-        play.StepUntil(() => IsGiftShown, seconds: 10);
-        play.StepUntil(() => !IsGiftShown, seconds: 25);
+        _play.StepUntil(() => IsGiftShown, seconds: 10);
+        _play.StepUntil(() => !IsGiftShown, seconds: 25);
     }
 
     private static bool IsGiftShown => Objects.FindFirst<GiftAnimationComponent>() is not null;
@@ -221,7 +221,7 @@ public sealed class TreasureHuntTests : IDisposable
         var questGiver = QuestGivers[0];
         FetchItem(Ask(questGiver));
         GoTo(questGiver);
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.True(Activities.IsMissionActive);
         int reward = CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, earnedBefore = EarnedShimmer;
         var counter = CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!;
@@ -229,17 +229,17 @@ public sealed class TreasureHuntTests : IDisposable
         if (what == "the stage")
         {
             Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-            play.AwaitView("WorldMap");
-            play.TapOnMap("Beach");
-            play.StepUntil(() => EarnedShimmer > earnedBefore);
+            _play.AwaitView("WorldMap");
+            _play.TapOnMap("Beach");
+            _play.StepUntil(() => EarnedShimmer > earnedBefore);
             Assert.Equal(reward - 1, EarnedShimmer - earnedBefore); // the last shimmer is still missing: it would earn a gift, which must not cover the map
-            play.Arrive("Beach");
+            _play.Arrive("Beach");
             Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
         }
         else
         {
-            play.Restart();
-            play.Start();
+            _play.Restart();
+            _play.Start();
         }
         Assert.Equal(reward, EarnedShimmer - earnedBefore);
     }
@@ -253,15 +253,15 @@ public sealed class TreasureHuntTests : IDisposable
         int earnedBefore = EarnedShimmer;
         FetchItem(Ask(QuestGivers[0]));
         BringBack(QuestGivers[0]);
-        play.StepFor(seconds);
-        play.Crash();
-        play.StartIn("SaltmereBay");
-        play.StepFor(1);
+        _play.StepFor(seconds);
+        _play.Crash();
+        _play.StartIn("SaltmereBay");
+        _play.StepFor(1);
         Assert.Equal(CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, EarnedShimmer - earnedBefore);
         WaitForGift();
-        play.StepFor(5);                                    // the contents of the gift fly to the map button
-        play.Travel("Beach");
-        play.StepFor(1);
+        _play.StepFor(5);                                   // the contents of the gift fly to the map button
+        _play.Travel("Beach");
+        _play.StepFor(1);
         Assert.Equal(CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, EarnedShimmer - earnedBefore);
     }
 
@@ -273,7 +273,7 @@ public sealed class TreasureHuntTests : IDisposable
     {
         var speaker = QuestGivers[0].NPCSpot!.NpcReference!;
         GoTo(speaker.Position + new Vector3(x, 0, z));
-        play.StepFor(3, 0.12f);                             // also at a low frame rate
+        _play.StepFor(3, 0.12f);                            // also at a low frame rate
         var character = Character!.SceneObject!.Transform;
         var offset = speaker.Position - character.Position;
         Assert.InRange(Math.Abs(offset.X), 1.4f, 2);        // any closer, and the muzzles would overlap
@@ -288,7 +288,7 @@ public sealed class TreasureHuntTests : IDisposable
         var item = QuestGivers[0].AssociatedItem!.Transform;
         GoTo(item.Position + new Vector3(0, 0, -2));
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(item.Position, overrideControlLock: false);
-        play.StepFor(3, 0.05f);
+        _play.StepFor(3, 0.05f);
         Assert.InRange(Vector3.Distance(Character.SceneObject!.Transform.Position, item.Position), 0.65f, 1.5f);
     }
 
@@ -303,7 +303,7 @@ public sealed class TreasureHuntTests : IDisposable
         SceneObject? Touched()
         {
             GoTo(item.Transform.Position + new Vector3(-2, 0, 0));
-            play.StepFor(2);                                // the camera follows
+            _play.StepFor(2);                               // the camera follows
             return TouchManager.Instance.FindFirst(Play.PointOf(item.Object));
         }
     }
@@ -313,7 +313,7 @@ public sealed class TreasureHuntTests : IDisposable
     {
         var item = Ask(QuestGivers[0]);
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
-        play.StepFor(3);
+        _play.StepFor(3);
         FetchItem(item);
         Assert.False(IsGiftShown);
         BringBack(QuestGivers[0]);
@@ -328,7 +328,7 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.False(other.NPCSpot!.Object.ActiveInHierarchy);
         GoTo(item.Transform.Position + new Vector3(4, 0, 0));
         GoTo(questGiver);
-        play.Step(5);
+        _play.Step(5);
         Assert.False(CharacterUtilities.IsControlsLocked);
         FetchItem(item);
         BringBack(questGiver);
@@ -339,13 +339,13 @@ public sealed class TreasureHuntTests : IDisposable
     public void Delay_before_the_item_marker_appears_is_paused_by_the_map()
     {
         var item = Ask(QuestGivers[0]);
-        play.StepFor(20, 0.1f);
-        play.OpenMap();
-        play.StepFor(20, 0.1f);
-        play.Tap("Back");
-        play.AwaitView("SaltmereBay_Stage");
+        _play.StepFor(20, 0.1f);
+        _play.OpenMap();
+        _play.StepFor(20, 0.1f);
+        _play.Tap("Back");
+        _play.AwaitView("SaltmereBay_Stage");
         Assert.Null(PointerTo(item));
-        play.StepFor(11, 0.1f);
+        _play.StepFor(11, 0.1f);
         Assert.NotNull(PointerTo(item));
         FetchItem(item);
         Assert.Null(PointerTo(item));
@@ -363,14 +363,14 @@ public sealed class TreasureHuntTests : IDisposable
         var questGiver = QuestGivers[0];
         var item = Ask(questGiver);
         GoTo(item.Transform.Position + new Vector3(-2.5f, 0, 0));
-        play.StepFor(31, 0.1f);
+        _play.StepFor(31, 0.1f);
         Assert.False(questGiver.NPCSpot!.Marker!.ActiveSelf);
         var pointer = Objects.FindActive<MarkerTarget>().Single(static marker => marker is { IsMarkersActive: true, Name: "Pointer(Clone)" });
         Assert.True(pointer.Transform.Position.Y > item.Body!.WorldBounds.Max.Y);
         FetchItem(item);
-        play.StepFor(1);
+        _play.StepFor(1);
         GoTo(questGiver.NPCSpot.NpcReference!.Position + new Vector3(-3, 0, 0));
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.True(questGiver.NPCSpot.Marker.ActiveSelf);
     }
 
@@ -378,20 +378,20 @@ public sealed class TreasureHuntTests : IDisposable
     public void Hint_plays_when_the_character_is_idle_or_reaches_a_closed_exit()
     {
         FetchItem(Ask(QuestGivers[0]));
-        play.StepFor(3);
+        _play.StepFor(3);
         var hintTimes = new List<double>();
         double startTime = Clock.Time;
         VoiceoverManager.VoiceoverStarted += line =>
         {
             if (line is { IsPlaying: true, Resource.Name: "VO_TREASUREHUNT_HINT_RANDOM" }) hintTimes.Add(Clock.Time - startTime);
         };
-        play.StepFor(32, 0.05f);
+        _play.StepFor(32, 0.05f);
         Assert.Equal(2, hintTimes.Count);                    // the delay gets longer each time
 
         var gate = Objects.Find("WaysOut")!.Transform.Find("Garden")!.Position;
         GoTo(gate - new Vector3(0, 0, 3));
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(gate, overrideControlLock: false);
-        play.StepFor(5);
+        _play.StepFor(5);
         Assert.Equal(3, hintTimes.Count);
     }
 
@@ -406,22 +406,22 @@ public sealed class TreasureHuntTests : IDisposable
         };
         var questGivers = QuestGivers;
         GoTo(questGivers[0]);
-        play.StepFor(1);
+        _play.StepFor(1);
         Tap(questGivers[0]);
         Assert.Equal(0, instructionCount);                   // the quest giver is speaking
-        play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
-        play.StepFor(1);
+        _play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
+        _play.StepFor(1);
 
         var tapped = questGivers[hasGivenHunt ? 0 : 1];
         GoTo(tapped.NPCSpot!.NpcReference!.Position + new Vector3(-1.8f, 0, 0));
-        play.StepFor(2);
+        _play.StepFor(2);
         Tap(tapped);
         Assert.Equal(1, instructionCount);
 
         void Tap(TreasureHuntNpcSpotHandler questGiver)
         {
-            play.Hand.Tap(Play.PointOf(questGiver.NPCSpot!.NpcReference!.FindBelow("Body")!.Object));
-            play.StepFor(0.5f);
+            _play.Hand.Tap(Play.PointOf(questGiver.NPCSpot!.NpcReference!.FindBelow("Body")!.Object));
+            _play.StepFor(0.5f);
         }
     }
 
@@ -429,11 +429,11 @@ public sealed class TreasureHuntTests : IDisposable
     public void Leaving_the_stage_with_the_item_starts_new_hunts_in_both_stages()
     {
         FetchItem(Ask(QuestGivers[0]));
-        play.Travel("Beach");
+        _play.Travel("Beach");
         AwaitHunts();
         Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
         Assert.Empty(Character!.SceneObject!.AllInChildren<TreasureItemController>(inactive: true));
-        play.Travel("SaltmereBay");
+        _play.Travel("SaltmereBay");
         AwaitHunts();
         FetchItem(Ask(QuestGivers[0]));
     }

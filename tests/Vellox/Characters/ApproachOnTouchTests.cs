@@ -14,17 +14,17 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "4")]
 public sealed class ApproachOnTouchTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public ApproachOnTouchTests()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null && QuestGivers.Length > 1, seconds: 20);
-        play.StepFor(1.5f);
+        _play.StartIn("SaltmereBay");
+        _play.Tap("Tansy");
+        _play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null && QuestGivers.Length > 1, seconds: 20);
+        _play.StepFor(1.5f);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static ICharacter Character => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     private static Navigator Agent => Character.GetCachedComponent<ICharacterNavigator>()!.Agent!;
@@ -35,7 +35,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     private void MoveInFrontOf(Vector3 position, float distance)
     {
         Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position - new Vector3(0, 0, distance));
-        play.StepFor(3);                                    // the camera follows
+        _play.StepFor(3);                                   // the camera follows
     }
 
     private static Vector2 ToScreen(Vector3 position) => Camera.Main!.WorldToScreen(position).XY();
@@ -45,8 +45,8 @@ public sealed class ApproachOnTouchTests : IDisposable
         var touchTarget = visuals.InChildren<ApproachOnTouch>()!;
         var point = CameraManager.Instance.GUICamera!.WorldToScreen(touchTarget.Transform.Position).XY();
         Assert.Same(touchTarget.Object, TouchManager.Instance.FindFirst(point));
-        play.Hand.Drag(point, isDragged ? point + new Vector2(250, -200) : point);
-        play.Hand.Lift();
+        _play.Hand.Drag(point, isDragged ? point + new Vector2(250, -200) : point);
+        _play.Hand.Lift();
     }
 
     [Theory, InlineData(false), InlineData(true)]
@@ -55,7 +55,7 @@ public sealed class ApproachOnTouchTests : IDisposable
         var questGiver = QuestGivers[0];
         MoveInFrontOf(questGiver.NpcReference!.Position, 4);
         TapMarker(questGiver.Marker!, isDragged);
-        play.StepUntil(static () => IsMissionActive, seconds: 5);
+        _play.StepUntil(static () => IsMissionActive, seconds: 5);
     }
 
     [Fact]
@@ -65,9 +65,9 @@ public sealed class ApproachOnTouchTests : IDisposable
         MoveInFrontOf(questGiver.Position, 4);
         for (int times = 0; times < 3; times++)
         {
-            play.Hand.Tap(ToScreen(questGiver.Position + new Vector3(0, 0.5f, 0)));
-            play.StepUntil(static () => IsMissionActive, seconds: 5);
-            play.StepFor(8);
+            _play.Hand.Tap(ToScreen(questGiver.Position + new Vector3(0, 0.5f, 0)));
+            _play.StepUntil(static () => IsMissionActive, seconds: 5);
+            _play.StepFor(8);
             Assert.InRange(Vector3.Distance(Position, questGiver.Position), 1, 2);
         }
     }
@@ -82,9 +82,9 @@ public sealed class ApproachOnTouchTests : IDisposable
         var npc = Objects.FindActive<NonPlayableTrotling>().First(static candidate => candidate.Transform.Parent?.Name == "ByThePost").Transform;
         Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(npc.Position + npc.Right * right + npc.Forward * forwards);
         Character.SceneObject!.Transform.Rotation = Maths.Look((npc.Position - Position).WithY(0));
-        play.Step();
+        _play.Step();
         Assert.True(Agent.OverlapsCharacter);
-        play.StepFor(6);
+        _play.StepFor(6);
         Assert.False(Agent.OverlapsCharacter);
         Assert.InRange(Vector3.Distance(Position, npc.Position), 0.6f, 2.2f);
     }
@@ -104,10 +104,10 @@ public sealed class ApproachOnTouchTests : IDisposable
         TapMarker(marker.InstantiatedVisual!);
         if (taps > 1)
         {
-            play.StepFor(0.45f);
-            play.Hand.Tap(point);
+            _play.StepFor(0.45f);
+            _play.Hand.Tap(point);
         }
-        play.StepFor(4);
+        _play.StepFor(4);
         Assert.True(Character.GetCachedComponent<ICharacterNavigator>()!.IsOnAnchor);
     }
 
@@ -117,7 +117,7 @@ public sealed class ApproachOnTouchTests : IDisposable
         var target = Objects.FindActive<MarkerTarget>().First(static candidate => candidate.OffMarker is { MarkerActive: true });
         var start = Position;
         TapMarker(target.OffMarker!.InstantiatedVisual!, isDragged);
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.InRange(Vector3.Distance(Position, start), 2, 20);
         Assert.InRange(Vector3.Distance(Agent.Destination.WithY(0), target.Transform.Position.WithY(0)), 0, 2);
     }
@@ -135,7 +135,7 @@ public sealed class ApproachOnTouchTests : IDisposable
             targets[i].Transform.Position = Camera.Main!.ViewportToWorld(new(x, y, 13)) + new Vector3(0.1f * i, 0, 0);
             (targets[i].IsMarkersActive, targets[i].IsMarkedOffScreen) = (true, true);
         }
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         var controls = ((UI.UIService)CoreServices.Get<Kestry.UI.IUIService>()!).GetOccupiedSpaces();
         var markers = Objects.FindActive<OffScreenMarker>().Where(static marker => marker.MarkerActive).Select(static marker => new Rect(marker.Transform.Position.X - 47, marker.Transform.Position.Y - 47, 94, 94)).ToArray();
         Assert.True(markers.Length >= 3);
@@ -193,7 +193,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     public void FloatingMarker_avoids_the_controls_and_an_OffScreenMarker_beside_them(float x, float y)
     {
         CharacterSelector.Current!.Expand();
-        play.StepFor(1);
+        _play.StepFor(1);
         var offScreenMarker = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive);
         offScreenMarker.Transform.Position = new(x, y, offScreenMarker.ZOffset);
         Rect[] occupied = [new(x - 48, y - 48, 96, 96), .. ((UI.UIService)CoreServices.Get<Kestry.UI.IUIService>()!).GetOccupiedSpaces()];
@@ -215,10 +215,10 @@ public sealed class ApproachOnTouchTests : IDisposable
         marker.Transform.SetParent(Character.SceneObject!.Transform);
         marker.Transform.LocalPosition = new(0, 1.2f, 0);
         marker.IsMarkersActive = true;
-        play.StepFor(1);
+        _play.StepFor(1);
         var start = Position;
-        play.Hand.Tap(ScreenBounds.Of(marker.OnMarker!.InstantiatedVisual!)!.Value.Middle);
-        play.StepFor(0.6f);
+        _play.Hand.Tap(ScreenBounds.Of(marker.OnMarker!.InstantiatedVisual!)!.Value.Middle);
+        _play.StepFor(0.6f);
         Assert.True(Character.GetCachedComponent<ICharacterAnimator>()!.MainAnimator!.Current(0).Is("HappyDance"));
         Assert.Equal(start, Position);
     }
@@ -232,8 +232,8 @@ public sealed class ApproachOnTouchTests : IDisposable
         lamp.Add<BoxCollider>().Size = new(0.5f, 2, 0.1f);
         lamp.Add<TouchableProp>();
         lamp.Transform.Position = questGiver.Position + new Vector3(0, 0.6f, -0.7f);
-        play.Hand.Tap(ToScreen(questGiver.Position + new Vector3(0, 0.9f, 0)));
-        play.StepUntil(static () => IsMissionActive, seconds: 5);
+        _play.Hand.Tap(ToScreen(questGiver.Position + new Vector3(0, 0.9f, 0)));
+        _play.StepUntil(static () => IsMissionActive, seconds: 5);
     }
 
     [Fact]
@@ -243,9 +243,9 @@ public sealed class ApproachOnTouchTests : IDisposable
         questGiver.Object.SetActive(false);                 // during other missions, quest givers are inactive, too
         MoveInFrontOf(questGiver.NpcReference!.Position, 0.9f);
         questGiver.Object.SetActive(true);
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.False(IsMissionActive);
-        play.Hand.Tap(ToScreen(questGiver.NpcReference.Position + new Vector3(0, 1.2f, 0)));    // the player character hides the rest of the quest giver
-        play.StepUntil(static () => IsMissionActive, seconds: 1);
+        _play.Hand.Tap(ToScreen(questGiver.NpcReference.Position + new Vector3(0, 1.2f, 0)));   // the player character hides the rest of the quest giver
+        _play.StepUntil(static () => IsMissionActive, seconds: 1);
     }
 }

@@ -5,29 +5,29 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class CharacterNavigatorTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly CharacterNavigator navigator;
+    private readonly Play _play = new();
+    private readonly CharacterNavigator _navigator;
 
     public CharacterNavigatorTests()
     {
         Objects.New("Ground").Add<NavigationMesh>().Outline = [new(-20, -20), new(20, -20), new(20, 20), new(-20, 20)];
-        navigator = Objects.Copy(Resources.Load<SceneObject>("Friends/Tansy")!).Need<CharacterNavigator>();
-        play.Step(2);
+        _navigator = Objects.Copy(Resources.Load<SceneObject>("Friends/Tansy")!).Need<CharacterNavigator>();
+        _play.Step(2);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
-    private Navigator Agent => navigator.Agent!;
+    private Navigator Agent => _navigator.Agent!;
 
     [Fact]
     public void Locked_character_moves_only_if_the_lock_is_overridden()
     {
         var destinations = new List<Vector3>();
-        navigator.DestinationUpdated += (_, position) => destinations.Add(position);
-        navigator.IsControllable = false;
-        Assert.False(navigator.SetDestination(new(5, 0, 0), false));
+        _navigator.DestinationUpdated += (_, position) => destinations.Add(position);
+        _navigator.IsControllable = false;
+        Assert.False(_navigator.SetDestination(new(5, 0, 0), false));
         Assert.False(Agent.HasPath);
-        Assert.True(navigator.SetDestination(new(5, 0, 0), true));
+        Assert.True(_navigator.SetDestination(new(5, 0, 0), true));
         Assert.True(Agent.HasPath);
         Assert.Single(destinations);
     }
@@ -38,19 +38,19 @@ public sealed class CharacterNavigatorTests : IDisposable
     {
         var friend = (CharacterNavigator)AddFriend();
         friend.SetPosition(new(5, 0, 0));
-        navigator.SetDestination(new(5, 0, 0), false);
+        _navigator.SetDestination(new(5, 0, 0), false);
         Assert.True(friend.Agent!.HasPath);
         Assert.Null(friend.Goal);
-        Assert.True(navigator.IsGoingToGoal);
-        play.StepFor(5);
-        Assert.Equal((null, false), (navigator.Goal, navigator.IsGoingToGoal));
+        Assert.True(_navigator.IsGoingToGoal);
+        _play.StepFor(5);
+        Assert.Equal((null, false), (_navigator.Goal, _navigator.IsGoingToGoal));
 
-        navigator.SetDestination(Vector3.Zero, false);
-        play.StepFor(0.5f);
-        navigator.Stop();
-        Assert.Equal((Vector3.Zero, false), (navigator.Goal, navigator.IsGoingToGoal));
-        navigator.SetDestination(Vector3.Zero, overrideControlLock: true);       // a cutscene
-        Assert.False(navigator.IsGoingToGoal);
+        _navigator.SetDestination(Vector3.Zero, false);
+        _play.StepFor(0.5f);
+        _navigator.Stop();
+        Assert.Equal((Vector3.Zero, false), (_navigator.Goal, _navigator.IsGoingToGoal));
+        _navigator.SetDestination(Vector3.Zero, overrideControlLock: true);      // a cutscene
+        Assert.False(_navigator.IsGoingToGoal);
     }
 
     /// <summary>
@@ -62,11 +62,11 @@ public sealed class CharacterNavigatorTests : IDisposable
         Objects.FindFirst<NavigationMesh>()!.Outline = [new(-0.5f, -0.5f), new(0.5f, -0.5f), new(0.5f, 8), new(-0.5f, 8)];
         var friend = AddFriend();
         friend.IsControllable = false;                       // as if it had no space for a step of its own either
-        navigator.SetPosition(Vector3.Zero);
+        _navigator.SetPosition(Vector3.Zero);
         friend.SetPosition(new(0, 0, 0.6f));
-        play.Step();
+        _play.Step();
         Assert.True(Agent.OverlapsCharacter);
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.False(Agent.OverlapsCharacter);
     }
 
@@ -75,7 +75,7 @@ public sealed class CharacterNavigatorTests : IDisposable
         var characters = new CharactersService([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa")]);
         CoreServices.Set<ICharactersService>(characters);
         characters.Load("Brisa");
-        play.StepUntil(() => characters.AllCharacters.Count == 1);
+        _play.StepUntil(() => characters.AllCharacters.Count == 1);
         return characters.AllCharacters.Single().GetCachedComponent<ICharacterNavigator>()!;
     }
 
@@ -83,11 +83,11 @@ public sealed class CharacterNavigatorTests : IDisposable
     public void Character_walks_on_when_its_target_is_destroyed()
     {
         var target = Objects.New("Target").Add<CharacterNavigatorTarget>();
-        navigator.SetTarget(target);
+        _navigator.SetTarget(target);
         target.SetPosition(new(2, 0, 0));
         Objects.Destroy(target.Object);
-        play.StepUntil(() => !Agent.HasPath, 5);
-        Assert.Null(navigator.Target);
+        _play.StepUntil(() => !Agent.HasPath, 5);
+        Assert.Null(_navigator.Target);
     }
 
     [Fact]
@@ -95,9 +95,9 @@ public sealed class CharacterNavigatorTests : IDisposable
     {
         var target = Objects.New("Target");
         target.Transform.Position = new(2, 0, 1);
-        navigator.SetTarget(target.Add<CharacterNavigatorTarget>());
-        play.StepUntil(() => !Agent.HasPath, 5);
-        Assert.InRange(Vector3.Distance(navigator.Transform.Position, new(2, 0, 1)), 0, 0.2f);
+        _navigator.SetTarget(target.Add<CharacterNavigatorTarget>());
+        _play.StepUntil(() => !Agent.HasPath, 5);
+        Assert.InRange(Vector3.Distance(_navigator.Transform.Position, new(2, 0, 1)), 0, 0.2f);
     }
 
     [Theory, InlineData(false), InlineData(true)]
@@ -108,14 +108,14 @@ public sealed class CharacterNavigatorTests : IDisposable
         var touchArea = Objects.New("TouchArea", camera.Transform);
         touchArea.Add<BoxCollider>();
         touchArea.Add<CameraTouchHandler>();
-        play.Step(2);
+        _play.Step(2);
         foreach (float fraction in (float[])[0.01f, 0.99f]) Assert.True(Physics.Raycast(camera.ScreenRay(Display.Main.RenderingSize * fraction), out var hit) && hit.Collider.Object == touchArea);
     }
 
     [Fact]
     public void Infinite_destination_starts_no_path()
     {
-        Assert.True(navigator.SetDestination(new(float.PositiveInfinity, 0, 0), false));
+        Assert.True(_navigator.SetDestination(new(float.PositiveInfinity, 0, 0), false));
         Assert.False(Agent.HasPath);
     }
 
@@ -123,15 +123,15 @@ public sealed class CharacterNavigatorTests : IDisposable
     public void TryPopAgentSettings_restores_the_previously_pushed_settings()
     {
         float initial = Agent.StoppingDistance;
-        Assert.False(navigator.TryPopAgentSettings());
-        navigator.PushAgentSettings(new NavMeshAgentSettings(Agent) { StoppingDistance = 1 });
-        navigator.PushAgentSettings(new NavMeshAgentSettings(Agent) { StoppingDistance = 2 });
+        Assert.False(_navigator.TryPopAgentSettings());
+        _navigator.PushAgentSettings(new NavMeshAgentSettings(Agent) { StoppingDistance = 1 });
+        _navigator.PushAgentSettings(new NavMeshAgentSettings(Agent) { StoppingDistance = 2 });
         Assert.Equal(2, Agent.StoppingDistance);
-        Assert.True(navigator.TryPopAgentSettings());
+        Assert.True(_navigator.TryPopAgentSettings());
         Assert.Equal(1, Agent.StoppingDistance);
-        Assert.True(navigator.TryPopAgentSettings());
+        Assert.True(_navigator.TryPopAgentSettings());
         Assert.Equal(initial, Agent.StoppingDistance);
-        Assert.False(navigator.TryPopAgentSettings());
+        Assert.False(_navigator.TryPopAgentSettings());
     }
 
     [Fact]
@@ -140,10 +140,10 @@ public sealed class CharacterNavigatorTests : IDisposable
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Friends/Stroll.asset.json", """{"type": "CharacterNavigatorSettings", "_agentSettings": {"Speed": 1}}""");
         content.Write("test/Yard.template.json", """{"name": "Yard", "template": "Places/Rig", "set": {"CharactersAnchor:CharacterNavigatorSettingsProvider": {"_settings": "Friends/Stroll"}}}""");
-        navigator.Settings = Resources.Load<SceneObject>("Yard")!.AllInChildren<CharacterNavigatorSettingsProvider>(inactive: true)[0].Settings;
-        navigator.SetDestination(new(2, 0, 0), false);
-        play.StepFor(1);
-        Assert.InRange(navigator.Transform.Position.X, 0.7f, 1);
+        _navigator.Settings = Resources.Load<SceneObject>("Yard")!.AllInChildren<CharacterNavigatorSettingsProvider>(inactive: true)[0].Settings;
+        _navigator.SetDestination(new(2, 0, 0), false);
+        _play.StepFor(1);
+        Assert.InRange(_navigator.Transform.Position.X, 0.7f, 1);
     }
 
     [Fact]
@@ -153,9 +153,9 @@ public sealed class CharacterNavigatorTests : IDisposable
         // already slow down at the fence.
         var fence = Objects.New("Fence").Add<NavigationObstacle>();
         (fence.Center, fence.Size) = (new(0, 0, 3), new(6, 1, 0.2f));
-        navigator.SetDestination(new(2.5f, 0, 3.7f), false);
-        play.StepUntil(() => !Agent.HasPath, 8);
-        Assert.InRange(Vector3.Distance(navigator.Transform.Position, new(2.5f, 0, 3.7f)), 0, 0.2f);
+        _navigator.SetDestination(new(2.5f, 0, 3.7f), false);
+        _play.StepUntil(() => !Agent.HasPath, 8);
+        Assert.InRange(Vector3.Distance(_navigator.Transform.Position, new(2.5f, 0, 3.7f)), 0, 0.2f);
     }
 
     [Fact]
@@ -177,11 +177,11 @@ public sealed class CharacterNavigatorTests : IDisposable
     [Fact]
     public void InvokeDeanchor_detaches_the_character_from_its_anchor()
     {
-        Assert.False(navigator.IsOnAnchor);
-        navigator.Deanchor += Release;
-        Assert.True(navigator.IsOnAnchor);
-        navigator.InvokeDeanchor();
-        Assert.False(navigator.IsOnAnchor);
+        Assert.False(_navigator.IsOnAnchor);
+        _navigator.Deanchor += Release;
+        Assert.True(_navigator.IsOnAnchor);
+        _navigator.InvokeDeanchor();
+        Assert.False(_navigator.IsOnAnchor);
 
         void Release(ICharacterNavigator anchored) => anchored.Deanchor -= Release;
     }

@@ -5,88 +5,88 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class CharactersServiceTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly CharactersService characters = new([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa"),
+    private readonly Play _play = new();
+    private readonly CharactersService _characters = new([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa"),
         Resources.Load<CharacterDescriptorAsset>("Friends/Known/Coralie"), null]);
-    private readonly List<string> events = [];
+    private readonly List<string> _events = [];
 
     public CharactersServiceTests()
     {
-        characters.CharacterLoaded += (_, character) => events.Add("loaded " + character.ID);
-        characters.CharacterLoadFailed += (_, id) => events.Add("failed " + id);
-        characters.CharacterActivated += (_, character) => events.Add("activated " + character.ID);
-        characters.CharacterDeactivated += (_, character) => events.Add("deactivated " + character.ID);
+        _characters.CharacterLoaded += (_, character) => _events.Add("loaded " + character.ID);
+        _characters.CharacterLoadFailed += (_, id) => _events.Add("failed " + id);
+        _characters.CharacterActivated += (_, character) => _events.Add("activated " + character.ID);
+        _characters.CharacterDeactivated += (_, character) => _events.Add("deactivated " + character.ID);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Fact]
     public void Repeated_load_requests_create_one_character()
     {
-        characters.Load("Tansy");
-        characters.Load("TANSY");
-        play.StepUntil(() => characters.GetCharacter("tansy") is not null);
-        play.Step(3);
-        Assert.Equal(["loaded Tansy"], events);
+        _characters.Load("Tansy");
+        _characters.Load("TANSY");
+        _play.StepUntil(() => _characters.GetCharacter("tansy") is not null);
+        _play.Step(3);
+        Assert.Equal(["loaded Tansy"], _events);
         Assert.Single(Objects.FindActive<CharacterBehaviour>());
     }
 
     [Fact]
     public void UnloadAll_cancels_characters_that_are_being_loaded()
     {
-        characters.Load("Tansy");
-        characters.UnloadAll();
-        characters.Load("Brisa");
-        play.StepUntil(() => characters.AllCharacters.Count > 0);
-        play.Step(3);
-        Assert.Equal(["failed Tansy", "loaded Brisa"], events);
+        _characters.Load("Tansy");
+        _characters.UnloadAll();
+        _characters.Load("Brisa");
+        _play.StepUntil(() => _characters.AllCharacters.Count > 0);
+        _play.Step(3);
+        Assert.Equal(["failed Tansy", "loaded Brisa"], _events);
         Assert.Single(Objects.FindActive<CharacterBehaviour>());
     }
 
     [Fact]
     public void Character_is_loaded_again_after_its_object_was_destroyed()
     {
-        CoreServices.Set<ICharactersService>(characters);
+        CoreServices.Set<ICharactersService>(_characters);
         var activator = new Kestry.Characters.CharacterActivator();
         for (int i = 0; i < 2; i++)
         {
             activator.ActivateCharacter("Tansy");
-            play.StepUntil(() => characters.ActiveCharacter?.SceneObject is not null);
-            Objects.Destroy(characters.ActiveCharacter!.SceneObject!);
-            play.Step();
+            _play.StepUntil(() => _characters.ActiveCharacter?.SceneObject is not null);
+            Objects.Destroy(_characters.ActiveCharacter!.SceneObject!);
+            _play.Step();
         }
     }
 
     [Fact]
     public void Activating_a_character_deactivates_the_previous_one()
     {
-        characters.Load("Tansy");
-        characters.Load("Brisa");
-        play.StepUntil(() => characters.AllCharacters.Count == 2);
-        events.Clear();
-        characters.ActiveCharacter = characters.GetCharacter("Tansy");
-        characters.ActiveCharacter = characters.GetCharacter("Brisa");
-        characters.ActiveCharacter = characters.GetCharacter("Brisa");
-        characters.Unload(characters.GetCharacter("Brisa")!);
-        Assert.Null(characters.ActiveCharacter);
-        Assert.Equal(["activated Tansy", "deactivated Tansy", "activated Brisa", "deactivated Brisa", "activated Brisa"], events);
-        play.Step();
+        _characters.Load("Tansy");
+        _characters.Load("Brisa");
+        _play.StepUntil(() => _characters.AllCharacters.Count == 2);
+        _events.Clear();
+        _characters.ActiveCharacter = _characters.GetCharacter("Tansy");
+        _characters.ActiveCharacter = _characters.GetCharacter("Brisa");
+        _characters.ActiveCharacter = _characters.GetCharacter("Brisa");
+        _characters.Unload(_characters.GetCharacter("Brisa")!);
+        Assert.Null(_characters.ActiveCharacter);
+        Assert.Equal(["activated Tansy", "deactivated Tansy", "activated Brisa", "deactivated Brisa", "activated Brisa"], _events);
+        _play.Step();
         Assert.Single(Objects.FindActive<CharacterBehaviour>());
     }
 
     [Fact]
     public void Activating_a_character_in_a_handler_notifies_all_handlers_in_order()
     {
-        foreach (var id in (string[])["Tansy", "Brisa"]) characters.Load(id);
-        play.StepUntil(() => characters.AllCharacters.Count == 2);
+        foreach (var id in (string[])["Tansy", "Brisa"]) _characters.Load(id);
+        _play.StepUntil(() => _characters.AllCharacters.Count == 2);
         string? lastActivated = null;
-        characters.CharacterActivated += (_, character) =>
+        _characters.CharacterActivated += (_, character) =>
         {
-            if (character.ID == "Tansy") characters.ActiveCharacter = characters.GetCharacter("Brisa");
+            if (character.ID == "Tansy") _characters.ActiveCharacter = _characters.GetCharacter("Brisa");
         };
-        characters.CharacterActivated += (_, character) => lastActivated = character.ID;
-        characters.ActiveCharacter = characters.GetCharacter("Tansy");
-        Assert.Equal(("Brisa", "Brisa"), (characters.ActiveCharacter!.ID, lastActivated));
+        _characters.CharacterActivated += (_, character) => lastActivated = character.ID;
+        _characters.ActiveCharacter = _characters.GetCharacter("Tansy");
+        Assert.Equal(("Brisa", "Brisa"), (_characters.ActiveCharacter!.ID, lastActivated));
     }
 
     [Fact]
@@ -96,27 +96,27 @@ public sealed class CharactersServiceTests : IDisposable
     [Fact]
     public void CharacterActivator_reports_unknown_characters()
     {
-        CoreServices.Set<ICharactersService>(characters);
+        CoreServices.Set<ICharactersService>(_characters);
         var activator = new Characters.CharacterActivator();
-        activator.ActivationFailed += id => events.Add("activator failed " + id);
-        activator.ActivationCompleted += character => events.Add("activator completed " + character.ID);
+        activator.ActivationFailed += id => _events.Add("activator failed " + id);
+        activator.ActivationCompleted += character => _events.Add("activator completed " + character.ID);
         activator.ActivateCharacter("Unknown");
         activator.ActivateCharacter("Tansy");
-        play.StepUntil(() => characters.ActiveCharacter is not null);
-        Assert.Equal(["failed Unknown", "activator failed Unknown", "loaded Tansy", "activated Tansy", "activator completed Tansy"], events);
+        _play.StepUntil(() => _characters.ActiveCharacter is not null);
+        Assert.Equal(["failed Unknown", "activator failed Unknown", "loaded Tansy", "activated Tansy", "activator completed Tansy"], _events);
     }
 
     /// <summary>Tansy is loaded already. Loading the others takes a while.</summary>
     [Theory, InlineData("Brisa", "Tansy"), InlineData("Brisa", "Coralie"), InlineData("Coralie", "Brisa", "Coralie")]
     public void Last_requested_character_is_activated(params string[] requested)
     {
-        CoreServices.Set<ICharactersService>(characters);
-        characters.Load("Tansy");
-        play.StepUntil(() => characters.GetCharacter("Tansy") is not null);
+        CoreServices.Set<ICharactersService>(_characters);
+        _characters.Load("Tansy");
+        _play.StepUntil(() => _characters.GetCharacter("Tansy") is not null);
         var activator = new Characters.CharacterActivator();
         foreach (var id in requested) activator.ActivateCharacter(id);
-        play.StepUntil(() => requested.All(id => characters.GetCharacter(id) is not null));
-        play.Step(3);
-        Assert.Equal(["activated " + requested[^1]], events.Where(static text => text.StartsWith("activated")));
+        _play.StepUntil(() => requested.All(id => _characters.GetCharacter(id) is not null));
+        _play.Step(3);
+        Assert.Equal(["activated " + requested[^1]], _events.Where(static text => text.StartsWith("activated")));
     }
 }

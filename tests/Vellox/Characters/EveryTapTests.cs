@@ -16,9 +16,9 @@ public sealed class EveryTapTests : IDisposable
 {
     private const int Columns = 9, Rows = 6;
 
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static ICharacter Character => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     private static Navigator Agent => Character.GetCachedComponent<ICharacterNavigator>()!.Agent!;
@@ -28,16 +28,16 @@ public sealed class EveryTapTests : IDisposable
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
     public void Every_tap_moves_the_character_or_makes_it_react(string location)
     {
-        play.StartIn("SaltmereBay", "Tansy");
-        play.StepFor(1.5f);
-        if (location != "SaltmereBay") play.Travel(location);
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.StepFor(1.5f);
+        if (location != "SaltmereBay") _play.Travel(location);
 
         var ignoredTaps = new List<string>();
         var arrival = Agent.Transform.Position;
         foreach (var (x, z) in ((float, float)[])[(0, 0), (-9, 5), (10, 8), (-4, 14)])
         {
             Agent.Warp(arrival + new Vector3(x, 0, z));
-            play.StepFor(2, 0.1f);                          // the camera follows
+            _play.StepFor(2, 0.1f);                         // the camera follows
             var standpoint = Agent.Transform.Position;
             for (int i = 0; i < Columns * Rows; i++)
             {
@@ -52,18 +52,18 @@ public sealed class EveryTapTests : IDisposable
     [Theory, InlineData("Weathercock(Clone)"), InlineData("TreePink(Clone)")]
     public void Pole_hidden_to_show_the_character_receives_no_touches(string name)
     {
-        play.StartIn("SaltmereBay", "Tansy");
-        play.StepFor(1.5f);
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.StepFor(1.5f);
         var pole = Objects.Find(name)!.Transform.Position;
         Objects.Find("YarnStall1")!.SetActive(false);        // its roof hides the foot of the tree
         Agent.Warp(pole + new Vector3(0, 0, 1.6f));
-        play.StepFor(2, 0.1f);
+        _play.StepFor(2, 0.1f);
         var point = Camera.Main!.WorldToScreen(pole + new Vector3(0, 0.5f, 0)).XY();
         var touched = TouchManager.Instance.FindFirst(point)!;
         Assert.True(touched.Get<CameraTouchHandler>() is not null, $"{touched.Name} in {touched.Transform.Parent?.Name} receives the touch");
         Camera.Main.Get<CameraBrain>()!.Enabled = false;     // the camera stays where it is
         Agent.Warp(pole + new Vector3(2, 0, 1.6f));
-        play.StepFor(2, 0.1f);
+        _play.StepFor(2, 0.1f);
         Assert.Equal(name, TouchManager.Instance.FindFirst(point)!.Name);
     }
 
@@ -71,12 +71,12 @@ public sealed class EveryTapTests : IDisposable
     {
         if (IsOverButton(point)) return true;
         Agent.Warp(standpoint);
-        play.StepUntil(() => !IsShakingMane && Character.GetCachedComponent<ICharacterNavigator>()!.IsControllable);    // a quest giver may have stopped the character
-        play.Hand.Tap(point);
+        _play.StepUntil(() => !IsShakingMane && Character.GetCachedComponent<ICharacterNavigator>()!.IsControllable);   // a quest giver may have stopped the character
+        _play.Hand.Tap(point);
         for (int i = 0; i < 40; i++)
         {
             if (IsObjectReacting || IsNPCGiggling || IsShakingMane || IsHopping || Vector3.Distance(Agent.Transform.Position, standpoint) > 0.1f) return true;
-            play.Step(delta: 1 / 30f);
+            _play.Step(delta: 1 / 30f);
         }
         return Objects.FindActive<TapToOpenInteraction>().Any();    // a gift that has just appeared stops the character
     }

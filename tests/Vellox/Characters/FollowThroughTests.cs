@@ -8,36 +8,36 @@ public sealed class FollowThroughTests : IDisposable
 {
     private const float SoleHeight = 0.01f;                 // metres; a hoof below this height stands on the ground
 
-    private readonly Play play = new();
-    private readonly Transform body;
-    private readonly Transform[] hooves;
+    private readonly Play _play = new();
+    private readonly Transform _body;
+    private readonly Transform[] _hooves;
 
     public FollowThroughTests()
     {
         var camera = Objects.New("Camera").Add<Camera>();   // characters that it does not show are not moved
         (camera.IsMain, camera.Transform.Position) = (true, new(0, 0.5f, -4));
-        body = Objects.Copy(Resources.Load<SceneObject>("Friends/Tansy")!).Transform;
-        hooves = [.. ((string[])["hoof.L", "hoof.R", "heel.L", "heel.R"]).Select(name => body.FindBelow(name)!)];
-        play.StepFor(0.5f);
+        _body = Objects.Copy(Resources.Load<SceneObject>("Friends/Tansy")!).Transform;
+        _hooves = [.. ((string[])["hoof.L", "hoof.R", "heel.L", "heel.R"]).Select(name => _body.FindBelow(name)!)];
+        _play.StepFor(0.5f);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static Vector3 SoleOf(Transform hoof) => hoof.ToWorld(new(0, -0.158f, 0));       // the hoof bone of Tansy is this high above the ground
 
     [Theory, InlineData(90, 0.1f), InlineData(160, 0.12f), InlineData(400, 0.5f)]
     public void Hooves_stand_still_or_step_while_the_body_turns(float degreesPerSecond, float maxSlideSpeed)
     {
-        var before = hooves.Select(SoleOf).ToArray();
+        var before = _hooves.Select(SoleOf).ToArray();
         float distance = 0;
         int standing = 0, lifted = 0;
         for (int frame = 0; frame < 60; frame++)
         {
-            body.Rotate(Vector3.UnitY, degreesPerSecond / 60);
-            play.Step();
-            for (int i = 0; i < hooves.Length; i++)
+            _body.Rotate(Vector3.UnitY, degreesPerSecond / 60);
+            _play.Step();
+            for (int i = 0; i < _hooves.Length; i++)
             {
-                var sole = SoleOf(hooves[i]);
+                var sole = SoleOf(_hooves[i]);
                 if (sole.Y > SoleHeight || before[i].Y > SoleHeight) lifted++;
                 else
                 {
@@ -49,8 +49,8 @@ public sealed class FollowThroughTests : IDisposable
         }
         Assert.InRange(distance * 60 / standing, 0, maxSlideSpeed);
         Assert.InRange(lifted, 10, standing * 3);
-        play.StepFor(1);
-        foreach (var hoof in hooves) Assert.InRange((SoleOf(hoof) - body.Position).Length(), 0.2f, 0.32f);
+        _play.StepFor(1);
+        foreach (var hoof in _hooves) Assert.InRange((SoleOf(hoof) - _body.Position).Length(), 0.2f, 0.32f);
     }
 
     /// <summary>Otherwise a gardener would lift its hoof while it digs, and stamp after each gesture.</summary>
@@ -65,12 +65,12 @@ public sealed class FollowThroughTests : IDisposable
             character.SetActive(true);
             bodies[i] = character.Transform;
         }
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         if (gesture is { } chosen)
             foreach (var character in bodies) character.Object.InChildren<Animator>()!.PlayGesture(chosen);
         for (int frame = 0; frame < 120; frame++)
         {
-            play.Step();
+            _play.Step();
             Assert.InRange(Vector3.Distance(bodies[0].FindBelow("hoof.L")!.Position, bodies[1].FindBelow("hoof.L")!.Position), 0, 0.02f);
         }
     }
@@ -78,33 +78,33 @@ public sealed class FollowThroughTests : IDisposable
     [Fact]
     public void Ears_and_tail_swing_after_a_turn_and_come_to_rest()
     {
-        Transform[] bones = [body.FindBelow("ear.L")!, body.FindBelow("ear.R")!, body.FindBelow("tail")!];
+        Transform[] bones = [_body.FindBelow("ear.L")!, _body.FindBelow("ear.R")!, _body.FindBelow("tail")!];
         var rest = bones.Select(static bone => bone.LocalRotation).ToArray();
         var maxAngles = new float[bones.Length];
         for (int frame = 0; frame < 15; frame++)
         {
-            body.Rotate(Vector3.UnitY, 400 / 60f);
-            play.Step();
+            _body.Rotate(Vector3.UnitY, 400 / 60f);
+            _play.Step();
             for (int i = 0; i < bones.Length; i++) maxAngles[i] = Math.Max(maxAngles[i], Maths.Angle(rest[i], bones[i].LocalRotation));
         }
         Assert.All(maxAngles, static angle => Assert.InRange(angle, 15, 60));
-        play.StepFor(2);
+        _play.StepFor(2);
         for (int i = 0; i < bones.Length; i++) Assert.InRange(Maths.Angle(rest[i], bones[i].LocalRotation), 0, 15);
     }
 
     [Fact]
     public void Sitting_character_keeps_the_animated_pose_of_its_legs_when_its_seat_moves()
     {
-        var animator = body.Object.Get<ICharacterAnimator>()!.MainAnimator!;
+        var animator = _body.Object.Get<ICharacterAnimator>()!.MainAnimator!;
         animator.SetTrigger("SitDownTrigger");
-        play.StepFor(2);
-        var before = hooves.Select(hoof => body.ToLocal(SoleOf(hoof))).ToArray();
+        _play.StepFor(2);
+        var before = _hooves.Select(hoof => _body.ToLocal(SoleOf(hoof))).ToArray();
         for (int frame = 0; frame < 30; frame++)
         {
-            body.Rotate(Vector3.UnitY, 2);
-            body.Position += new Vector3(0, 0.005f, 0.02f);
-            play.Step();
-            for (int i = 0; i < hooves.Length; i++) Assert.InRange(Vector3.Distance(body.ToLocal(SoleOf(hooves[i])), before[i]), 0, 0.03f);
+            _body.Rotate(Vector3.UnitY, 2);
+            _body.Position += new Vector3(0, 0.005f, 0.02f);
+            _play.Step();
+            for (int i = 0; i < _hooves.Length; i++) Assert.InRange(Vector3.Distance(_body.ToLocal(SoleOf(_hooves[i])), before[i]), 0, 0.03f);
         }
     }
 }

@@ -9,32 +9,32 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "4")]
 public sealed class FriendTrayTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly CharacterSelector tray;
+    private readonly Play _play = new();
+    private readonly CharacterSelector _tray;
 
     public FriendTrayTests()
     {
-        play.StartIn("SaltmereBay");
-        tray = (CharacterSelector)CoreServices.Get<IUIService>()!.Get("CharacterSelector")!;
+        _play.StartIn("SaltmereBay");
+        _tray = (CharacterSelector)CoreServices.Get<IUIService>()!.Get("CharacterSelector")!;
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static string? ActiveID => CoreServices.Get<ICharactersService>()!.ActiveCharacter?.ID;
     private static Vector3 Position => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position;
-    private IEnumerable<string> VisibleButtons => tray.Object.AllInChildren<CharacterButton>().Where(button => button.Transform.LocalScale.X > 0.5f).Select(button => button.CharacterID);
+    private IEnumerable<string> VisibleButtons => _tray.Object.AllInChildren<CharacterButton>().Where(button => button.Transform.LocalScale.X > 0.5f).Select(button => button.CharacterID);
 
     private void TapButton(string name)
     {
-        play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow(name)!.Object));
-        play.StepFor(1.5f);
+        _play.Hand.Tap(Play.PointOf(_tray.Transform.FindBelow(name)!.Object));
+        _play.StepFor(1.5f);
     }
 
     [Fact]
     public void Player_selects_a_character_and_later_another_one()
     {
         Assert.Equal(5, VisibleButtons.Count());
-        tray.TouchedWithoutCharacter += static () => Assert.Fail("a touch on a button was treated as a touch on the ground");
+        _tray.TouchedWithoutCharacter += static () => Assert.Fail("a touch on a button was treated as a touch on the ground");
         TapButton("Brisa");
         Assert.Equal("Brisa", ActiveID);
         Assert.Equal(["Brisa"], VisibleButtons);
@@ -50,12 +50,12 @@ public sealed class FriendTrayTests : IDisposable
     public void Buttons_appear_one_after_the_other_at_equal_intervals()
     {
         TapButton("Tansy");
-        tray.Expand();
+        _tray.Expand();
         var frames = new List<int>();                       // the frames in which the second button and each further one became visible
         for (int frame = 1; frame < 60; frame++)
         {
-            play.Step(delta: 0.01f);
-            if (tray.Object.AllInChildren<CharacterButton>().Count(static button => button.Transform.LocalScale.X > 0) > frames.Count + 1) frames.Add(frame);
+            _play.Step(delta: 0.01f);
+            if (_tray.Object.AllInChildren<CharacterButton>().Count(static button => button.Transform.LocalScale.X > 0) > frames.Count + 1) frames.Add(frame);
         }
         Assert.Equal(4, frames.Count);
         for (int i = 0; i < 4; i++) Assert.InRange(frames[i], 5 * (i + 1), 5 * (i + 1) + 2);
@@ -65,26 +65,26 @@ public sealed class FriendTrayTests : IDisposable
     public void Tray_stays_open_after_clumsy_touches(string how)
     {
         TapButton("Tansy");
-        var point = Play.PointOf(tray.Transform.FindBelow("Tansy")!.Object);
+        var point = Play.PointOf(_tray.Transform.FindBelow("Tansy")!.Object);
         var fingers = Input.Devices.Touches;
         fingers[0] = point;
         if (how.Contains("finger") || how.Contains("hand")) fingers[1] = point + new Vector2(25, 10);
-        play.Step(4);
+        _play.Step(4);
         for (int i = 0; i < 10 && how.StartsWith("a drag", StringComparison.Ordinal); i++)
         {
             foreach (int finger in (int[])[0, 1]) fingers[finger] += new Vector2(40, -20);
-            play.Step();
+            _play.Step();
         }
         fingers.Remove(0);
-        play.Step(3);
-        play.Hand.Lift();
+        _play.Step(3);
+        _play.Hand.Lift();
         for (int i = how switch { "two taps" => 1, "a row of taps" => 3, _ => 0 }; i > 0; i--)
         {
-            play.StepFor(0.25f);
-            play.Hand.Tap(point);
+            _play.StepFor(0.25f);
+            _play.Hand.Tap(point);
         }
-        if (how.EndsWith("to come", StringComparison.Ordinal)) play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Coralie")!.Object));
-        play.StepFor(1);
+        if (how.EndsWith("to come", StringComparison.Ordinal)) _play.Hand.Tap(Play.PointOf(_tray.Transform.FindBelow("Coralie")!.Object));
+        _play.StepFor(1);
         Assert.Equal(5, VisibleButtons.Count());
         TapButton("Tansy");
         Assert.Equal(["Tansy"], VisibleButtons);
@@ -95,13 +95,13 @@ public sealed class FriendTrayTests : IDisposable
     {
         TapButton("Tansy");
         TapButton("Tansy");
-        if (reopens) tray.Collapsed += () => tray.ExpandHighlightingCharacter("Coralie");
-        foreach (var point in (Vector2[])[.. ((string[])["Brisa", "Garrow"]).Select(id => Play.PointOf(tray.Transform.FindBelow(id)!.Object))])
+        if (reopens) _tray.Collapsed += () => _tray.ExpandHighlightingCharacter("Coralie");
+        foreach (var point in (Vector2[])[.. ((string[])["Brisa", "Garrow"]).Select(id => Play.PointOf(_tray.Transform.FindBelow(id)!.Object))])
         {
-            play.Hand.Tap(point);
-            play.StepFor(0.1f);
+            _play.Hand.Tap(point);
+            _play.StepFor(0.1f);
         }
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         Assert.Equal("Brisa", ActiveID);
     }
 
@@ -110,14 +110,14 @@ public sealed class FriendTrayTests : IDisposable
     public void Second_quick_tap_does_not_reach_a_marker_behind_the_tray(float delay)
     {
         foreach (var location in (string[])["NimbrelHeights", "FlightShow", "Beach"]) Locations.LocationNotifications.SetVisited(location, true);
-        play.StepFor(2);
-        var second = Play.PointOf(tray.Transform.FindBelow("Garrow")!.Object);
-        play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Tansy")!.Object));
-        play.StepFor(delay);
+        _play.StepFor(2);
+        var second = Play.PointOf(_tray.Transform.FindBelow("Garrow")!.Object);
+        _play.Hand.Tap(Play.PointOf(_tray.Transform.FindBelow("Tansy")!.Object));
+        _play.StepFor(delay);
         var tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
         var position = tansy.Position;
-        play.Hand.Tap(second);
-        play.StepFor(2);
+        _play.Hand.Tap(second);
+        _play.StepFor(2);
         Assert.Equal("Tansy", ActiveID);
         Assert.InRange(Vector3.Distance(position, tansy.Position), 0, 1);
     }
@@ -129,15 +129,15 @@ public sealed class FriendTrayTests : IDisposable
     {
         TapButton("Tansy");
         TapButton("Tansy");
-        tray.Collapsed += () => tray.ExpandHighlightingCharacter("Coralie");
-        play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Brisa")!.Object));
-        play.StepUntil(static () => ActiveID == "Brisa");
+        _tray.Collapsed += () => _tray.ExpandHighlightingCharacter("Coralie");
+        _play.Hand.Tap(Play.PointOf(_tray.Transform.FindBelow("Brisa")!.Object));
+        _play.StepUntil(static () => ActiveID == "Brisa");
         for (int taps = 0; taps < 6 && ActiveID == "Brisa"; taps++)
         {
-            play.StepFor(0.2f);
-            play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Coralie")!.Object));
+            _play.StepFor(0.2f);
+            _play.Hand.Tap(Play.PointOf(_tray.Transform.FindBelow("Coralie")!.Object));
         }
-        play.StepUntil(static () => ActiveID == "Coralie", seconds: 2);
+        _play.StepUntil(static () => ActiveID == "Coralie", seconds: 2);
     }
 
     [Fact]
@@ -147,13 +147,13 @@ public sealed class FriendTrayTests : IDisposable
         var brisa = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
         TapButton("Brisa");
         TapButton("Tansy");
-        play.StepFor(1);                                    // until the camera stops
-        var point = Play.PointOf(tray.Transform.FindBelow("Brisa")!.Object) + new Vector2(12, -12);
+        _play.StepFor(1);                                   // until the camera stops
+        var point = Play.PointOf(_tray.Transform.FindBelow("Brisa")!.Object) + new Vector2(12, -12);
         var ray = Camera.Main!.ScreenRay(point);
         brisa.GetCachedComponent<ICharacterNavigator>()!.SetPosition(ray.Origin + ray.Direction * ((0.7f - ray.Origin.Y) / ray.Direction.Y));
-        play.Step(3);
-        play.Hand.Tap(point);
-        play.StepFor(1.5f);
+        _play.Step(3);
+        _play.Hand.Tap(point);
+        _play.StepFor(1.5f);
         Assert.Equal("Brisa", ActiveID);
         Assert.Equal(["Brisa"], VisibleButtons);
     }
@@ -167,8 +167,8 @@ public sealed class FriendTrayTests : IDisposable
         for (int i = 0; i < 5; i++)
         {
             var position = Position;
-            play.Hand.Tap(new(i % 2 == 0 ? 800 : 500, 200));
-            play.StepFor(1);
+            _play.Hand.Tap(new(i % 2 == 0 ? 800 : 500, 200));
+            _play.StepFor(1);
             Assert.True(Vector3.Distance(position, Position) > 0.5f);
         }
         TapButton("Garrow");
@@ -180,11 +180,11 @@ public sealed class FriendTrayTests : IDisposable
     {
         TapButton("Tansy");
         TapButton("Tansy");
-        play.StepFor(20);
+        _play.StepFor(20);
         Assert.Equal(5, VisibleButtons.Count());
         var position = Position;
-        play.Hand.Tap(new(800, 200));
-        play.StepFor(1);
+        _play.Hand.Tap(new(800, 200));
+        _play.StepFor(1);
         Assert.Equal(["Tansy"], VisibleButtons);
         Assert.True(Vector3.Distance(position, Position) > 0.5f);
     }
@@ -194,11 +194,11 @@ public sealed class FriendTrayTests : IDisposable
     {
         TapButton("Tansy");
         TapButton("Tansy");
-        tray.Object.SetActive(false);
+        _tray.Object.SetActive(false);
         new Characters.CharacterActivator().ActivateCharacter("Wrenna");
-        play.StepUntil(() => ActiveID == "Wrenna");
-        tray.Object.SetActive(true);
-        play.StepFor(1);
+        _play.StepUntil(() => ActiveID == "Wrenna");
+        _tray.Object.SetActive(true);
+        _play.StepFor(1);
         Assert.Equal(["Wrenna"], VisibleButtons);
     }
 
@@ -206,11 +206,11 @@ public sealed class FriendTrayTests : IDisposable
     public void Highlight_of_a_character_button_ends_when_the_tray_closes()
     {
         TapButton("Tansy");
-        tray.ExpandHighlightingCharacter("Coralie");
-        play.StepFor(0.5f);
-        var glow = tray.Transform.FindBelow("Coralie")!.FindBelow("Glow")!.Object;
+        _tray.ExpandHighlightingCharacter("Coralie");
+        _play.StepFor(0.5f);
+        var glow = _tray.Transform.FindBelow("Coralie")!.FindBelow("Glow")!.Object;
         Assert.True(glow.ActiveSelf);
-        tray.Collapse();
+        _tray.Collapse();
         Assert.False(glow.ActiveSelf);
     }
 }

@@ -9,20 +9,20 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "4")]
 public sealed class PlayerCharacterTouchTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public PlayerCharacterTouchTests()
     {
-        play.StartIn("SaltmereBay", "Tansy");
-        play.RemoveStrollers();
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.RemoveStrollers();
         Navigator.SetPosition(new(2, 0, -3));
-        play.StepFor(2.5f);
-        play.Hand.Tap(ToScreen(Position + new Vector3(0, 0, 3.2f)));
-        play.StepUntil(static () => Body.Forward.Z > 0.9f && !Navigator.Agent!.HasPath, seconds: 3);
-        play.StepFor(0.5f);
+        _play.StepFor(2.5f);
+        _play.Hand.Tap(ToScreen(Position + new Vector3(0, 0, 3.2f)));
+        _play.StepUntil(static () => Body.Forward.Z > 0.9f && !Navigator.Agent!.HasPath, seconds: 3);
+        _play.StepFor(0.5f);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static ICharacter Character => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     private static ICharacterNavigator Navigator => Character.GetCachedComponent<ICharacterNavigator>()!;
@@ -36,10 +36,10 @@ public sealed class PlayerCharacterTouchTests : IDisposable
     public void Tapped_character_turns_to_the_camera_and_hops(float seconds)
     {
         var start = Position;
-        play.Hand.Press(Head);
-        play.StepFor(seconds);
-        play.Hand.Lift();
-        play.StepFor(0.6f);
+        _play.Hand.Press(Head);
+        _play.StepFor(seconds);
+        _play.Hand.Lift();
+        _play.StepFor(0.6f);
         Assert.True(BodyAnimator.Current(0).Is("HappyDance"));
         Assert.InRange(Body.Forward.Z, -1, -0.95f);
         Assert.InRange(Vector3.Distance(Position, start), 0, 0.1f);
@@ -51,9 +51,9 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         var pitches = new HashSet<float>();
         for (int i = 0; i < 3; i++)
         {
-            play.Hand.Tap(Head);
+            _play.Hand.Tap(Head);
             pitches.Add(Objects.FindActive<AudioSource>().Single(static source => source is { IsPlaying: true, Clip.Name: "LaughTansy" }).Pitch);
-            play.StepFor(3);
+            _play.StepFor(3);
         }
         Assert.Equal(3, pitches.Count);
         Assert.All(pitches, static pitch => Assert.InRange(pitch, 0.95f, 1.05f));
@@ -63,12 +63,12 @@ public sealed class PlayerCharacterTouchTests : IDisposable
     public void Touch_that_is_dragged_away_from_the_character_leads_it()
     {
         var start = Position;
-        play.Hand.Press(Head);
-        play.Hand.Move(ToScreen(Position + new Vector3(-3, 0, 0)));
-        play.StepFor(0.5f);
+        _play.Hand.Press(Head);
+        _play.Hand.Move(ToScreen(Position + new Vector3(-3, 0, 0)));
+        _play.StepFor(0.5f);
         Assert.True(Vector3.Distance(Position, start) > 0.4f);
-        play.Hand.Lift();
-        play.StepFor(0.3f);
+        _play.Hand.Lift();
+        _play.StepFor(0.3f);
         Assert.False(BodyAnimator.Current(0).Is("HappyDance"));
     }
 
@@ -79,22 +79,22 @@ public sealed class PlayerCharacterTouchTests : IDisposable
     public void Character_that_waits_in_the_stage_can_be_dragged_to_another_place(bool isMouse)
     {
         var waiting = Body;
-        play.ChangeCharacter("Brisa");
+        _play.ChangeCharacter("Brisa");
         Navigator.SetPosition(new(-0.5f, 0, -3));
-        play.StepFor(3);
+        _play.StepFor(3);
         var goal = waiting.Position + new Vector3(1.5f, 0, -1.5f);
         var (start, end) = (ToScreen(waiting.Position + new Vector3(0, 0.6f, 0)), ToScreen(goal));
         for (int frame = 0; frame < 120; frame++)
         {
             var point = Vector2.Lerp(start, end, Math.Min(1, frame / 20f));
-            if (isMouse) play.Hand.Mouse(point, held: true);
-            else play.Hand.Move(point);
+            if (isMouse) _play.Hand.Mouse(point, held: true);
+            else _play.Hand.Move(point);
         }
-        if (isMouse) play.Hand.Mouse(end);
-        else play.Hand.Lift();
+        if (isMouse) _play.Hand.Mouse(end);
+        else _play.Hand.Lift();
         Assert.Same(waiting, Body);
         Assert.InRange(Vector3.Distance(Position, goal), 0, 0.7f);
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.InRange(Head.X, 560, 720);
     }
 
@@ -103,39 +103,39 @@ public sealed class PlayerCharacterTouchTests : IDisposable
     public void Character_that_is_stroked_stays_and_hops_when_the_finger_is_lifted(float strokeLength)
     {
         var start = Position;
-        play.Hand.Press(Head);
+        _play.Hand.Press(Head);
         for (int frame = 0; frame < 180; frame++)
         {
             float distance = MathF.Abs(MathF.Sin(frame * 0.1f)) * strokeLength * Display.Main.RenderingSize.Y;
-            play.Hand.Move(Head - new Vector2(0, distance));
+            _play.Hand.Move(Head - new Vector2(0, distance));
         }
         Assert.InRange(Vector3.Distance(Position, start), 0, 0.1f);
-        play.Hand.Lift();
-        play.StepFor(0.6f);
+        _play.Hand.Lift();
+        _play.StepFor(0.6f);
         Assert.True(BodyAnimator.Current(0).Is("HappyDance"));
     }
 
     [Fact]
     public void Idle_character_turns_and_waves_before_the_camera_moves_closer()
     {
-        play.StepUntil(static () => BodyAnimator.Current(3).Is("Wave"), seconds: 10);
+        _play.StepUntil(static () => BodyAnimator.Current(3).Is("Wave"), seconds: 10);
         Assert.InRange(Body.Forward.Z, -1, -0.95f);
 
         // After a walk, the character first turns to the camera, and does not wave yet.
         Navigator.SetDestination(Position + new Vector3(0, 0, -2), overrideControlLock: false);
-        play.StepFor(0.5f);
-        play.StepUntil(static () => !Navigator.Agent!.HasPath);
-        play.StepFor(2.5f);
+        _play.StepFor(0.5f);
+        _play.StepUntil(static () => !Navigator.Agent!.HasPath);
+        _play.StepFor(2.5f);
         Assert.False(BodyAnimator.Current(3).Is("Wave"));
     }
 
     [Fact]
     public void Head_turns_to_the_touched_point_before_the_body()
     {
-        play.StepFor(2);                                    // now the character faces the camera
+        _play.StepFor(2);                                   // now the character faces the camera
         var goal = Position + new Vector3(-2.5f, 0, 0.5f);
-        play.Hand.Press(ToScreen(goal));
-        play.StepUntil(() => AngleToGoal(Body.FindBelow("head")!) < 15, seconds: 1);
+        _play.Hand.Press(ToScreen(goal));
+        _play.StepUntil(() => AngleToGoal(Body.FindBelow("head")!) < 15, seconds: 1);
         Assert.True(AngleToGoal(Body) > 30);
 
         float AngleToGoal(Transform part) => Maths.Angle(part.Forward.WithY(0), (goal - Position).WithY(0));
@@ -145,11 +145,11 @@ public sealed class PlayerCharacterTouchTests : IDisposable
     public void Head_looks_ahead_while_the_character_arrives(float x, float z)
     {
         Navigator.SetDestination(Position + new Vector3(x, 0, z), overrideControlLock: false);
-        play.StepUntil(static () => Navigator.Agent!.RemainingDistance < 0.6f, seconds: 3);
+        _play.StepUntil(static () => Navigator.Agent!.RemainingDistance < 0.6f, seconds: 3);
         for (int i = 0; i < 60; i++)
         {
             Assert.InRange(Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), Body.Forward), 0, 20);
-            play.Step();
+            _play.Step();
         }
     }
 
@@ -163,12 +163,12 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         var seat = Objects.FindActive<CharacterAnchorHotspotProp>().First(static seat => seat.HasOpenSlot());
         Navigator.SetPosition(seat.Transform.Position - new Vector3(0, 0, 1));
         Assert.True(seat.TryAnchorPlayableCharacter(Navigator));
-        play.StepFor(4);
+        _play.StepFor(4);
         CharacterUtilities.SetCharacterControlsLocked(isControlLocked, this, stopCharacter: false);
-        play.Hand.Tap(isSeatTapped ? Play.PointOf(seat.Object) : Head);
-        play.StepFor(0.3f);
+        _play.Hand.Tap(isSeatTapped ? Play.PointOf(seat.Object) : Head);
+        _play.StepFor(0.3f);
         Assert.True(BodyAnimator.Current(3).Is("Giggle"));
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.True(Navigator.IsOnAnchor);
     }
 
@@ -178,20 +178,20 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         var seat = Objects.FindActive<CharacterAnchorHotspotProp>().First(static seat => seat.HasOpenSlot());
         Navigator.SetPosition(seat.Transform.Position - new Vector3(0, 0, 1));
         Assert.True(seat.TryAnchorPlayableCharacter(Navigator));
-        play.StepFor(4);
+        _play.StepFor(4);
         Body.LookAlong(Vector3.Transform(-Vector3.UnitZ, Maths.Rotation(angle, Vector3.UnitY)));
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.InRange(HeadAngleToCamera(), 35, 65);
-        play.Hand.Tap(Head);
-        play.StepFor(1.5f);
+        _play.Hand.Tap(Head);
+        _play.StepFor(1.5f);
         Assert.InRange(HeadAngleToCamera(), 0, 15);
-        play.StepFor(5);
+        _play.StepFor(5);
         Assert.InRange(HeadAngleToCamera(), 35, 65);
 
-        play.Hand.Tap(Head);
-        play.StepFor(0.5f);
-        play.Hand.Tap(ToScreen(Position + new Vector3(0, 0, 4)));
-        play.StepFor(2);
+        _play.Hand.Tap(Head);
+        _play.StepFor(0.5f);
+        _play.Hand.Tap(ToScreen(Position + new Vector3(0, 0, 4)));
+        _play.StepFor(2);
         Assert.False(Navigator.IsOnAnchor);
         Assert.InRange(Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), (Navigator.Agent!.Destination - Position).WithY(0)), 0, 15);
 

@@ -15,20 +15,20 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "4")]
 public sealed class TownsfolkTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly Transform tansy;
-    private readonly NonPlayableTrotling npc;
+    private readonly Play _play = new();
+    private readonly Transform _tansy;
+    private readonly NonPlayableTrotling _npc;
 
     public TownsfolkTests()
     {
-        play.StartIn("SaltmereBay", "Tansy");
-        play.StepFor(1.5f);
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.StepFor(1.5f);
         foreach (var narrator in Objects.FindActive<StageNarration>()) narrator.Enabled = false;    // NPCs do not greet while the narrator is speaking
-        tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
-        npc = AllNPCs().MinBy(candidate => Vector3.Distance(candidate.Transform.Position, tansy.Position))!;
+        _tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
+        _npc = AllNPCs().MinBy(candidate => Vector3.Distance(candidate.Transform.Position, _tansy.Position))!;
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static NonPlayableTrotling[] AllNPCs() => [.. Objects.FindActive<NonPlayableTrotling>()];
 
@@ -37,8 +37,8 @@ public sealed class TownsfolkTests : IDisposable
     {
         get
         {
-            bool isAnimated = npc.Get<CharacterAnimator>()!.MainAnimator!.Current(1).Is("Talking");
-            return isAnimated == npc.Object.InChildren<MarkerTarget>()!.IsMarkersActive && isAnimated;
+            bool isAnimated = _npc.Get<CharacterAnimator>()!.MainAnimator!.Current(1).Is("Talking");
+            return isAnimated == _npc.Object.InChildren<MarkerTarget>()!.IsMarkersActive && isAnimated;
         }
     }
 
@@ -51,7 +51,7 @@ public sealed class TownsfolkTests : IDisposable
         {
             var everyone = AllNPCs();
             everyone[i % everyone.Length].Interact();
-            play.StepFor(1, delta: 0.1f);
+            _play.StepFor(1, delta: 0.1f);
         }
         Assert.Distinct(greetings);
     }
@@ -59,69 +59,69 @@ public sealed class TownsfolkTests : IDisposable
     [Fact]
     public void NPC_greets_the_player_character_once_per_cooldown()
     {
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.False(IsTalking);
-        foreach (var other in AllNPCs().Except([npc])) other.Object.SetActive(false);   // other NPCs could be in the way, or speak themselves
-        tansy.Object.Get<Navigator>()!.Destination = npc.Transform.Position + new Vector3(0.9f, 0, -0.9f);
-        play.StepUntil(() => IsTalking, seconds: 4);
-        play.StepUntil(() => !IsTalking, seconds: 5);
-        npc.Interact();
-        play.StepFor(0.5f);
+        foreach (var other in AllNPCs().Except([_npc])) other.Object.SetActive(false);  // other NPCs could be in the way, or speak themselves
+        _tansy.Object.Get<Navigator>()!.Destination = _npc.Transform.Position + new Vector3(0.9f, 0, -0.9f);
+        _play.StepUntil(() => IsTalking, seconds: 4);
+        _play.StepUntil(() => !IsTalking, seconds: 5);
+        _npc.Interact();
+        _play.StepFor(0.5f);
         Assert.False(IsTalking);
-        play.StepFor(5);
-        npc.Interact();
-        play.StepFor(0.5f);
+        _play.StepFor(5);
+        _npc.Interact();
+        _play.StepFor(0.5f);
         Assert.True(IsTalking);
     }
 
     [Fact]
     public void NPC_beside_the_player_character_speaks_again_after_a_tap()
     {
-        foreach (var other in AllNPCs().Except([npc])) other.Object.SetActive(false);
+        foreach (var other in AllNPCs().Except([_npc])) other.Object.SetActive(false);
         Objects.Find("Things")!.SetActive(false);           // a prop in front of the NPC would receive the tap
         var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
-        navigator.SetPosition(npc.Transform.Position + new Vector3(1.5f, 0, 0));
-        play.StepUntil(() => IsTalking, seconds: 4);
-        play.StepFor(8);
+        navigator.SetPosition(_npc.Transform.Position + new Vector3(1.5f, 0, 0));
+        _play.StepUntil(() => IsTalking, seconds: 4);
+        _play.StepFor(8);
         Assert.False(IsTalking);
-        play.Hand.Tap(Play.PointOf(npc.Transform.FindBelow("Body")!.Object));
-        play.StepUntil(() => IsTalking, seconds: 1);
+        _play.Hand.Tap(Play.PointOf(_npc.Transform.FindBelow("Body")!.Object));
+        _play.StepUntil(() => IsTalking, seconds: 1);
         Assert.False(navigator.Agent!.HasPath);             // the tap did not reach the ground
 
-        Navigation.Nearest(npc.Transform.Position + new Vector3(8, 0, 0), 20, Navigation.AllAreas, out var away);
+        Navigation.Nearest(_npc.Transform.Position + new Vector3(8, 0, 0), 20, Navigation.AllAreas, out var away);
         navigator.SetDestination(away.Point, overrideControlLock: false);
-        play.StepFor(0.1f);
-        play.Hand.Tap(Play.PointOf(npc.Transform.FindBelow("Body")!.Object));
-        play.StepFor(4);                                    // the character comes back instead of walking on
-        Assert.InRange(Vector3.Distance(navigator.SceneObject!.Transform.Position, npc.Transform.Position), 0, 2.5f);
+        _play.StepFor(0.1f);
+        _play.Hand.Tap(Play.PointOf(_npc.Transform.FindBelow("Body")!.Object));
+        _play.StepFor(4);                                   // the character comes back instead of walking on
+        Assert.InRange(Vector3.Distance(navigator.SceneObject!.Transform.Position, _npc.Transform.Position), 0, 2.5f);
     }
 
     [Theory, InlineData("silenced"), InlineData("hidden")]
     public void NPC_can_speak_again_after_its_voiceover_was_stopped(string how)
     {
-        foreach (var other in AllNPCs().Except([npc])) other.Object.SetActive(false);   // collisions of other NPCs allocate memory
-        npc.Interact();
-        play.StepUntil(() => IsTalking, seconds: 1);
-        Assert.Equal(0, Play.AllocatedBytes(() => play.Step(5)));
-        if (how == "hidden") npc.Object.SetActive(false);
+        foreach (var other in AllNPCs().Except([_npc])) other.Object.SetActive(false);  // collisions of other NPCs allocate memory
+        _npc.Interact();
+        _play.StepUntil(() => IsTalking, seconds: 1);
+        Assert.Equal(0, Play.AllocatedBytes(() => _play.Step(5)));
+        if (how == "hidden") _npc.Object.SetActive(false);
         VoiceoverManager.Instance.Stop();
-        play.StepFor(0.5f);
-        npc.Object.SetActive(true);
+        _play.StepFor(0.5f);
+        _npc.Object.SetActive(true);
         Assert.False(IsTalking);
-        play.StepFor(5);
-        npc.Interact();
-        play.StepUntil(() => IsTalking, seconds: 1);
-        play.StepFor(0.3f);
+        _play.StepFor(5);
+        _npc.Interact();
+        _play.StepUntil(() => IsTalking, seconds: 1);
+        _play.StepFor(0.3f);
         Assert.True(IsTalking);
     }
 
     [Fact]
     public void Changing_the_voice_of_an_NPC_stops_its_voiceover()
     {
-        npc.Interact();
-        play.StepUntil(() => IsTalking, seconds: 1);
-        npc.SetVoice(new(Resources.Load<RandomVoiceoverVariants>("Voices/Greetings")!, isMale: true));
-        play.StepFor(0.5f);
+        _npc.Interact();
+        _play.StepUntil(() => IsTalking, seconds: 1);
+        _npc.SetVoice(new(Resources.Load<RandomVoiceoverVariants>("Voices/Greetings")!, isMale: true));
+        _play.StepFor(0.5f);
         Assert.False(IsTalking);
     }
 
@@ -135,18 +135,18 @@ public sealed class TownsfolkTests : IDisposable
 
         var playedVoiceover = "";
         VoiceoverManager.VoiceoverStarted += started => playedVoiceover = started.Resource.ResourceName;
-        npc.SetVoice(new(voice, isMale: true));
-        npc.Interact();
-        play.StepUntil(() => IsTalking, seconds: 1);
-        var bubble = npc.Object.InChildren<MarkerTarget>()!.OnMarker!.InstantiatedVisual!;
+        _npc.SetVoice(new(voice, isMale: true));
+        _npc.Interact();
+        _play.StepUntil(() => IsTalking, seconds: 1);
+        var bubble = _npc.Object.InChildren<MarkerTarget>()!.OnMarker!.InstantiatedVisual!;
         Assert.Equal(topics[playedVoiceover], bubble.Transform.FindBelow("Topic")!.Object.Need<Renderer>().Material!.Get<Texture>(Material.PropertyId("_MainTex"))?.Name);
     }
 
     [Fact]
     public void Speech_bubble_without_a_topic_does_not_show_the_previous_one()
     {
-        var emotes = npc.Get<TrotlingEmotes>()!;
-        var bubble = npc.Object.InChildren<MarkerTarget>()!.OnMarker!.InstantiatedVisual!;
+        var emotes = _npc.Get<TrotlingEmotes>()!;
+        var bubble = _npc.Object.InChildren<MarkerTarget>()!.OnMarker!.InstantiatedVisual!;
         var image = bubble.Transform.FindBelow("Topic")!.Object.Need<Renderer>().Material!;
         var initial = image.Get<Texture>(Material.PropertyId("_MainTex"));
         emotes.ShowSpeechBubble(new Texture(1, 1) { Name = "Bread" });
@@ -161,16 +161,16 @@ public sealed class TownsfolkTests : IDisposable
         var mare = AllNPCs().Select(static candidate => candidate.Get<TrotlingBody>()!).First(static body => !body.IsMale);
         var ramp = Material.PropertyId("_ColorRampTex");
         mare.Apply(Resources.Load<TrotlingBodySettings>("Townsfolk/Looks/Lark")!);
-        play.Step(5);
+        _play.Step(5);
         var tips = mare.Object.InChildren<Wings>()!.WingTips!.Material!;
         Assert.Equal("SlateWhite", tips.Get<Texture>(ramp)?.Name);
         mare.Apply(Resources.Load<TrotlingBodySettings>("Townsfolk/Looks/Bluebell")!);
-        play.Step(5);
+        _play.Step(5);
         Assert.Equal("CreamHoney", mare.Object.InChildren<Horn>()!.Object.InChildren<Renderer>()!.Material!.Get<Texture>(ramp)?.Name);
         Objects.Destroy(mare.Object.InChildren<Horn>()!.Object.InParents<CharacterAttachment>()!.Object);   // as if other code had destroyed the horn
-        play.Step();
+        _play.Step();
         mare.Apply(mare.CreateSettings());
-        play.Step(5);
+        _play.Step(5);
         Assert.NotNull(mare.Object.InChildren<Horn>());
     }
 
@@ -181,25 +181,25 @@ public sealed class TownsfolkTests : IDisposable
         for (int i = 0; i < 2; i++)
         {
             spawner.Spawn();
-            play.Step(5);
+            _play.Step(5);
             Assert.Equal(4, spawner.Object.AllInChildren<TrotlingProxy>().Length);
             Objects.Destroy(spawner.Object.InChildren<TrotlingProxy>()!.Object);
-            play.Step();
+            _play.Step();
         }
     }
 
     [Theory, InlineData("an errand"), InlineData("a gift"), InlineData("the map")]
     public void NPCs_do_not_speak_while_the_player_is_busy(string activity)
     {
-        if (activity == "the map") play.OpenMap();
+        if (activity == "the map") _play.OpenMap();
         else if (activity == "an errand") CoreServices.Get<IActivitiesService>()!.StartMission(new FakeActivity());
         else
         {
             CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
-            play.StepUntil(static () => CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true });
+            _play.StepUntil(static () => CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true });
         }
-        npc.Interact();
-        play.StepFor(0.5f);
+        _npc.Interact();
+        _play.StepFor(0.5f);
         Assert.False(IsTalking);
     }
 
@@ -210,11 +210,11 @@ public sealed class TownsfolkTests : IDisposable
         Assert.True(bodies.Length > 8);
         Assert.All(bodies.GroupBy(static body => body.IsMale), static group => Assert.True(group.Count() > 8 || group.Select(static body => body.Settings).Distinct().Count() == group.Count()));
 
-        var body = npc.Get<TrotlingBody>()!;
+        var body = _npc.Get<TrotlingBody>()!;
         foreach (var target in (TrotlingBody[])[body, Objects.Copy(body)])
         {
             target.Apply(body.Settings!);
-            play.StepFor(0.5f);
+            _play.StepFor(0.5f);
             Assert.Equal((1, 1), (target.Object.AllInChildren<Mane>().Length, target.Object.AllInChildren<Tail>().Length));
         }
     }

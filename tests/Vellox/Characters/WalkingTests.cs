@@ -8,22 +8,22 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "3")]
 public sealed class WalkingTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly ICharacter tansy;
+    private readonly Play _play = new();
+    private readonly ICharacter _tansy;
 
     public WalkingTests()
     {
-        play.StartIn("SaltmereBay", "Tansy");
-        play.RemoveStrollers();
-        tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.RemoveStrollers();
+        _tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
         Navigator.SetPosition(new(-0.5f, 0, -1.9f));         // nothing is in the way here, up to 3 m to either side
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
-    private Vector3 Position => tansy.SceneObject!.Transform.Position;
-    private ICharacterNavigator Navigator => tansy.GetCachedComponent<ICharacterNavigator>()!;
+    private Vector3 Position => _tansy.SceneObject!.Transform.Position;
+    private ICharacterNavigator Navigator => _tansy.GetCachedComponent<ICharacterNavigator>()!;
     private static Vector2 ToScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
     private float Speed => Navigator.Agent!.Velocity.Length();
 
@@ -31,15 +31,15 @@ public sealed class WalkingTests : IDisposable
     public void Character_starts_immediately_and_walks_to_the_tapped_position()
     {
         Navigator.SetPosition(new(-0.5f, 0, -1.4f));         // so that the tap does not hit a quest item
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         var (start, goal) = (Position, Position + new Vector3(2.5f, 0, -1));
-        play.Hand.Press(ToScreen(goal));
-        play.Step();
+        _play.Hand.Press(ToScreen(goal));
+        _play.Step();
         Assert.NotEqual(start, Position);
-        play.Hand.Lift();
-        play.StepFor(0.6f);
+        _play.Hand.Lift();
+        _play.StepFor(0.6f);
         Assert.Equal(Navigator.Agent!.Speed, Speed, 0.1f);
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.InRange(Vector3.Distance(Position, goal), 0, 0.25f);
         Assert.Equal(0, Speed);
     }
@@ -49,17 +49,17 @@ public sealed class WalkingTests : IDisposable
     public void Brisa_needs_less_time_for_a_walk_than_the_other_characters()
     {
         float tansysTime = TimeToWalk();
-        play.ChangeCharacter("Brisa");
+        _play.ChangeCharacter("Brisa");
         Assert.InRange(TimeToWalk(), 0.5f, tansysTime * 0.85f);
 
         float TimeToWalk()
         {
             var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
             navigator.SetPosition(new(-3, 0, -1.9f));
-            play.StepFor(1.5f);
+            _play.StepFor(1.5f);
             double start = Clock.Time;
             navigator.SetDestination(new(2.5f, 0, -1.9f), overrideControlLock: true);
-            play.StepUntil(() => !navigator.Agent!.HasPath, seconds: 8);
+            _play.StepUntil(() => !navigator.Agent!.HasPath, seconds: 8);
             return (float)(Clock.Time - start);
         }
     }
@@ -69,8 +69,8 @@ public sealed class WalkingTests : IDisposable
     {
         Objects.Find("ByThePost")!.SetActive(false);        // the character would stop in front of these NPCs
         var house = Objects.Find("Post")!.Transform.Position;
-        play.Hand.Tap(ToScreen(house + new Vector3(0.5f, 0, 0)));
-        play.StepFor(4);
+        _play.Hand.Tap(ToScreen(house + new Vector3(0.5f, 0, 0)));
+        _play.StepFor(4);
         Assert.InRange(Vector3.Distance(Position, house), 1.5f, 4);
         Assert.True(Position.Z < house.Z);
     }
@@ -80,9 +80,9 @@ public sealed class WalkingTests : IDisposable
     {
         var house = Objects.Find("CottageHoney")!.Transform.Position;
         Navigator.SetPosition(house + new Vector3(0.5f, 0, -5));
-        play.StepFor(3);
-        play.Hand.Tap(ToScreen(house + new Vector3(0.8f, 2.6f, -0.4f)));
-        play.StepFor(4);
+        _play.StepFor(3);
+        _play.Hand.Tap(ToScreen(house + new Vector3(0.8f, 2.6f, -0.4f)));
+        _play.StepFor(4);
         Assert.InRange(Vector3.Distance(Position, house), 1.2f, 3.5f);
         Assert.True(Position.Z < house.Z);
     }
@@ -94,9 +94,9 @@ public sealed class WalkingTests : IDisposable
         for (int i = 0; i < 2; i++)
         {
             Navigator.SetPosition(corner + new Vector3(3, 0, 0));
-            play.StepFor(3);
-            play.Hand.Tap(ToScreen(corner));
-            play.StepFor(3);
+            _play.StepFor(3);
+            _play.Hand.Tap(ToScreen(corner));
+            _play.StepFor(3);
             Assert.InRange(Vector3.Distance(Position, corner), 0, 1);
         }
     }
@@ -105,13 +105,13 @@ public sealed class WalkingTests : IDisposable
     public void Character_follows_a_held_touch_and_stops_when_it_ends()
     {
         var start = Position;
-        play.Hand.Press(ToScreen(start + new Vector3(3, 0, -1)));
-        play.StepFor(0.5f);
-        play.Hand.Move(ToScreen(Position + new Vector3(-3, 0, -1)));
-        play.StepFor(1);
+        _play.Hand.Press(ToScreen(start + new Vector3(3, 0, -1)));
+        _play.StepFor(0.5f);
+        _play.Hand.Move(ToScreen(Position + new Vector3(-3, 0, -1)));
+        _play.StepFor(1);
         Assert.True(Position.X < start.X);
-        play.Hand.Lift();
-        play.StepFor(0.4f);
+        _play.Hand.Lift();
+        _play.StepFor(0.4f);
         Assert.Equal(0, Speed);
     }
 
@@ -119,15 +119,15 @@ public sealed class WalkingTests : IDisposable
     public void Character_goes_where_the_player_taps_while_a_palm_rests_on_the_ground()
     {
         Input.Devices.Touches[1] = ToScreen(Position + new Vector3(-2, 0, -1));
-        play.StepFor(0.6f);
+        _play.StepFor(0.6f);
         var goal = Position + new Vector3(2.5f, 0, 0);
         Input.Devices.Touches[2] = ToScreen(goal);
-        play.Step(5);
+        _play.Step(5);
         Input.Devices.EndTouch(2);
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.InRange(Vector3.Distance(Position, goal), 0, 0.4f);
         Input.Devices.EndTouch(1);
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.InRange(Vector3.Distance(Position, goal), 0, 0.4f);
     }
 
@@ -138,12 +138,12 @@ public sealed class WalkingTests : IDisposable
         lamp.SetActive(true);
         lamp.Transform.Position = Position + new Vector3(2, 0, -1);
         Input.Devices.Touches[1] = ToScreen(Position + new Vector3(-3, 0, -1));
-        play.StepFor(0.6f);
+        _play.StepFor(0.6f);
         Input.Devices.Touches[2] = ToScreen(lamp.Transform.Position + new Vector3(0, 0.5f, 0));
-        play.Step(5);
+        _play.Step(5);
         Input.Devices.EndTouch(2);
         var stop = Position;
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.InRange(Vector3.Distance(Position, stop), 0, 0.4f);
     }
 
@@ -152,19 +152,19 @@ public sealed class WalkingTests : IDisposable
     {
         var touches = Input.Devices.Touches;
         touches[1] = ToScreen(Position + new Vector3(-2, 0, -1));
-        play.StepFor(0.6f);
+        _play.StepFor(0.6f);
         touches[1] -= new Vector2(100, 0);
-        play.StepFor(0.3f);
+        _play.StepFor(0.3f);
         touches[2] = ToScreen(Position + new Vector3(3, 0, -1));               // a palm
         float x = Position.X;
-        play.StepFor(0.6f);
+        _play.StepFor(0.6f);
         Assert.True(Position.X < x - 0.5f);
         Input.Devices.EndTouch(1);
-        play.StepFor(0.6f);
+        _play.StepFor(0.6f);
         Assert.Equal(0, Speed);
         touches[2] += new Vector2(0, 50);
         x = Position.X;
-        play.StepFor(0.6f);
+        _play.StepFor(0.6f);
         Assert.True(Position.X > x + 0.5f);
     }
 
@@ -192,15 +192,15 @@ public sealed class WalkingTests : IDisposable
         Vector3 Lead(Action<int> disturb)
         {
             Navigator.SetPosition(new(-0.5f, 0, -1.9f));
-            play.StepFor(1.5f);
-            play.Hand.Press(point);
+            _play.StepFor(1.5f);
+            _play.Hand.Press(point);
             for (int frame = 0; frame < 150; frame++)
             {
                 disturb(frame);
-                play.Step();
+                _play.Step();
             }
-            play.Hand.Lift();
-            play.StepFor(1);
+            _play.Hand.Lift();
+            _play.StepFor(1);
             return Position;
         }
     }
@@ -219,9 +219,9 @@ public sealed class WalkingTests : IDisposable
             for (int finger = 0; finger < hand.Length; finger++)
                 if (frame == 4 + Math.Sign(finger) * delay) Input.Devices.Touches[finger] = point + hand[finger];
                 else if (frame == 20 + Math.Sign(finger) * delay) Input.Devices.EndTouch(finger);
-            play.Step();
+            _play.Step();
         }
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.InRange(Vector3.Distance(Position, goal), 0, 0.3f);
     }
 
@@ -229,11 +229,11 @@ public sealed class WalkingTests : IDisposable
     public void Destination_marker_disappears_when_the_touch_is_cancelled()
     {
         var holdEffect = Objects.Find("CharacterNavigationMarker")!.Transform.FindBelow("Hold")!.Object.Need<ParticleSystem>();
-        play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
-        play.StepFor(1);
+        _play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
+        _play.StepFor(1);
         Assert.True(holdEffect.IsAlive);
-        play.Hand.CancelTouch();
-        play.StepFor(1);
+        _play.Hand.CancelTouch();
+        _play.StepFor(1);
         Assert.False(holdEffect.IsAlive);
     }
 
@@ -245,36 +245,36 @@ public sealed class WalkingTests : IDisposable
         lamp.Add<Props.TouchableProp>();
         lamp.Transform.Position = Position + new Vector3(4, 0, -1);
         var start = Position;
-        play.Hand.Press(ToScreen(lamp.Transform.Position + new Vector3(0, 0.5f, 0)));
-        play.StepFor(0.3f);
+        _play.Hand.Press(ToScreen(lamp.Transform.Position + new Vector3(0, 0.5f, 0)));
+        _play.StepFor(0.3f);
         Assert.Equal(start, Position);
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.InRange(Position.X - start.X, 0.8f, 3);
-        play.Hand.Lift();
-        play.StepFor(0.4f);
+        _play.Hand.Lift();
+        _play.StepFor(0.4f);
         Assert.Equal(0, Speed);
     }
 
     [Theory, InlineData(0.38f), InlineData(0.36f)]
     public void Touch_held_at_the_screen_edge_of_the_beach_leads_to_the_town(float height)
     {
-        play.Travel("Beach");
+        _play.Travel("Beach");
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, new(0, 0, -4.6f));
-        play.StepFor(2);
-        play.Hand.Press(Display.Main.RenderingSize * new Vector2(0.05f, height));
-        play.StepUntil(() => Game.ActiveStage?.Name != "Beach", seconds: 20, delta: 0.1f);
-        play.Hand.Lift();
-        play.Arrive("SaltmereBay");
+        _play.StepFor(2);
+        _play.Hand.Press(Display.Main.RenderingSize * new Vector2(0.05f, height));
+        _play.StepUntil(() => Game.ActiveStage?.Name != "Beach", seconds: 20, delta: 0.1f);
+        _play.Hand.Lift();
+        _play.Arrive("SaltmereBay");
     }
 
     [Fact]
     public void Step_sounds_match_the_ground_and_vary_in_pitch()
     {
-        play.Hand.Tap(ToScreen(Position + new Vector3(3, 0, -1)));
+        _play.Hand.Tap(ToScreen(Position + new Vector3(3, 0, -1)));
         var (clipNames, pitches) = (new HashSet<string>(), new HashSet<float>());
         for (int i = 0; i < 90; i++)
         {
-            play.Step();
+            _play.Step();
             foreach (var source in Objects.FindActive<AudioSource>())
                 if (source.IsPlaying && source.Clip is { } clip && clip.Name.StartsWith("Hoof", StringComparison.Ordinal))
                 {
@@ -291,20 +291,20 @@ public sealed class WalkingTests : IDisposable
     public void Walking_allocates_nothing()
     {
         foreach (var npc in Objects.FindActive<Trotlings.NonPlayableTrotling>()) npc.Object.SetActive(false);   // NPCs greet the character, and kick balls into other objects, which allocates memory
-        play.StepUntil(static () => !Voiceovers.VoiceoverManager.Instance.IsPlaying);
-        play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
-        play.StepFor(0.5f);
+        _play.StepUntil(static () => !Voiceovers.VoiceoverManager.Instance.IsPlaying);
+        _play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
+        _play.StepFor(0.5f);
         Assert.True(Speed > 1);
-        Assert.InRange(Play.AllocatedBytes(() => play.Step(2)), 0, 0);
+        Assert.InRange(Play.AllocatedBytes(() => _play.Step(2)), 0, 0);
     }
 
     /// <summary>The friend would otherwise hide what lies there, such as a hoofprint.</summary>
     [Fact]
     public void Friend_steps_aside_if_the_player_holds_a_touch_on_the_ground_beside_it()
     {
-        play.ChangeCharacter("Garrow");
-        play.ChangeCharacter("Tansy");
-        var friend = CoreServices.Get<ICharactersService>()!.AllCharacters.First(character => character != tansy).GetCachedComponent<ICharacterNavigator>()!;
+        _play.ChangeCharacter("Garrow");
+        _play.ChangeCharacter("Tansy");
+        var friend = CoreServices.Get<ICharactersService>()!.AllCharacters.First(character => character != _tansy).GetCachedComponent<ICharacterNavigator>()!;
         var point = new Vector3(2.1f, 0, -2.3f);
         for (int touch = 0; touch < 2; touch++)
         {
@@ -312,12 +312,12 @@ public sealed class WalkingTests : IDisposable
             friend.SetPosition(new(2.5f, 0, -1.9f));
             for (int i = 0; i < 180; i++)
             {
-                play.Hand.Press(ToScreen(point));            // the camera moves
-                play.Step();
+                _play.Hand.Press(ToScreen(point));           // the camera moves
+                _play.Step();
             }
-            play.Hand.Lift();
+            _play.Hand.Lift();
             Assert.InRange(Vector3.Distance(Position, point), 0, 0.3f);
-            play.StepFor(0.5f);
+            _play.StepFor(0.5f);
         }
     }
 
@@ -325,20 +325,20 @@ public sealed class WalkingTests : IDisposable
     [Fact]
     public void Friend_steps_aside_only_once_while_the_player_leads_the_character_to_it()
     {
-        play.ChangeCharacter("Garrow");
-        play.ChangeCharacter("Tansy");
-        var friend = CoreServices.Get<ICharactersService>()!.AllCharacters.First(character => character != tansy).GetCachedComponent<ICharacterNavigator>()!;
+        _play.ChangeCharacter("Garrow");
+        _play.ChangeCharacter("Tansy");
+        var friend = CoreServices.Get<ICharactersService>()!.AllCharacters.First(character => character != _tansy).GetCachedComponent<ICharacterNavigator>()!;
         Navigator.SetPosition(new(-1.2f, 0, -2.5f));
         friend.SetPosition(new(1.6f, 0, -2.5f));
-        play.StepFor(3);
+        _play.StepFor(3);
         float distance = 0;
         for (int i = 0; i < 480; i++)
         {
             var before = friend.SceneObject!.Transform.Position;
-            play.Hand.Press(ToScreen(Vector3.Lerp(new(-0.3f, 0, -2.9f), before + new Vector3(0, 0.35f, 0), Math.Min(1, i / 60f))));
+            _play.Hand.Press(ToScreen(Vector3.Lerp(new(-0.3f, 0, -2.9f), before + new Vector3(0, 0.35f, 0), Math.Min(1, i / 60f))));
             distance += Vector3.Distance(before, friend.SceneObject.Transform.Position);
         }
-        play.Hand.Lift();
+        _play.Hand.Lift();
         Assert.InRange(distance, 0, 2);
         Assert.InRange(Vector3.Distance(Position, friend.SceneObject!.Transform.Position), 0, 1.8f);
     }
@@ -350,9 +350,9 @@ public sealed class WalkingTests : IDisposable
     {
         var goal = Position + new Vector3(3, 0, -1);
         var point = ToScreen(goal);
-        play.Hand.Drag(point, point + new Vector2(drift * Display.Main.RenderingSize.Y, 0), frames: (int)(seconds * 60));
-        play.Hand.Lift();
-        play.StepFor(3);
+        _play.Hand.Drag(point, point + new Vector2(drift * Display.Main.RenderingSize.Y, 0), frames: (int)(seconds * 60));
+        _play.Hand.Lift();
+        _play.StepFor(3);
         Assert.InRange(Vector3.Distance(Position, goal), 0, 0.3f);      // although the view has moved during the tap
     }
 
@@ -363,11 +363,11 @@ public sealed class WalkingTests : IDisposable
         Navigator.DestinationUpdated += (_, _) => destinationCount++;
         Navigator.Deanchor += static _ => { };              // as if the character were sitting on a bench
         new Characters.CharacterActivator().ActivateCharacter("Garrow");
-        play.StepUntil(() => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID == "Garrow");
-        play.StepFor(1.5f);
+        _play.StepUntil(() => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID == "Garrow");
+        _play.StepFor(1.5f);
         destinationCount = 0;
-        play.Hand.Tap(ToScreen(Position + new Vector3(3, 0, -1)));
-        play.StepFor(0.5f);
+        _play.Hand.Tap(ToScreen(Position + new Vector3(3, 0, -1)));
+        _play.StepFor(0.5f);
         Assert.Equal(0, destinationCount);
     }
 
@@ -377,28 +377,28 @@ public sealed class WalkingTests : IDisposable
         var start = Position;
         object cutscene = new(), bubbles = new();
         CharacterUtilities.SetCharacterControlsLocked(true, cutscene, true);
-        play.Hand.Tap(ToScreen(start + new Vector3(2, 0, -1)));
-        play.StepFor(0.5f);
+        _play.Hand.Tap(ToScreen(start + new Vector3(2, 0, -1)));
+        _play.StepFor(0.5f);
         Assert.Equal(start, Position);
 
         // The lock also applies to characters that are loaded later.
         CharacterUtilities.SetCharacterControlsLocked(true, bubbles, true);
         CoreServices.Get<ICharactersService>()!.Load("Garrow");
-        play.StepUntil(() => CoreServices.Get<ICharactersService>()!.GetCharacter("Garrow") is not null);
+        _play.StepUntil(() => CoreServices.Get<ICharactersService>()!.GetCharacter("Garrow") is not null);
         var garrow = CoreServices.Get<ICharactersService>()!.GetCharacter("Garrow")!;
         garrow.SceneObject!.Transform.Position = start + new Vector3(2, 0, 0);
-        play.Step(2);
-        play.Hand.Tap(ToScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
-        Assert.Same(tansy, CoreServices.Get<ICharactersService>()!.ActiveCharacter);
+        _play.Step(2);
+        _play.Hand.Tap(ToScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
+        Assert.Same(_tansy, CoreServices.Get<ICharactersService>()!.ActiveCharacter);
 
         CharacterUtilities.SetCharacterControlsLocked(false, bubbles, false);
-        play.Hand.Tap(ToScreen(start + new Vector3(-2, 0, -1)));
-        play.StepFor(0.5f);
+        _play.Hand.Tap(ToScreen(start + new Vector3(-2, 0, -1)));
+        _play.StepFor(0.5f);
         Assert.Equal(start, Position);
         CharacterUtilities.SetCharacterControlsLocked(false, cutscene, false);
-        play.Hand.Tap(ToScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
+        _play.Hand.Tap(ToScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
         Assert.Same(garrow, CoreServices.Get<ICharactersService>()!.ActiveCharacter);
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         Assert.InRange(Vector3.Distance(Position, start), 0, 0.01f);
     }
 
@@ -406,13 +406,13 @@ public sealed class WalkingTests : IDisposable
     public void Ending_a_held_touch_does_not_stop_a_character_moved_by_a_cutscene()
     {
         var destination = Position + new Vector3(1.5f, 0, -0.5f);
-        play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
-        play.StepFor(0.5f);
+        _play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
+        _play.StepFor(0.5f);
         CharacterUtilities.SetCharacterControlsLocked(true, this, true);
-        tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(destination, overrideControlLock: true);
-        play.Step();
-        play.Hand.Lift();
-        play.StepFor(2);
+        _tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(destination, overrideControlLock: true);
+        _play.Step();
+        _play.Hand.Lift();
+        _play.StepFor(2);
         Assert.InRange(Vector3.Distance(Position, destination), 0, 0.3f);
     }
 }

@@ -8,33 +8,33 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "4")]
 public sealed class WanderingNpcTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly Navigator tansy;
-    private readonly WanderingNpc[] npcs;
+    private readonly Play _play = new();
+    private readonly Navigator _tansy;
+    private readonly WanderingNpc[] _npcs;
 
     public WanderingNpcTests()
     {
-        play.StartIn("SaltmereBay", "Tansy");
-        play.StepFor(1.5f);
-        tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
-        npcs = [.. Objects.FindActive<WanderingNpc>()];
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.StepFor(1.5f);
+        _tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
+        _npcs = [.. Objects.FindActive<WanderingNpc>()];
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Fact]
     public void NPCs_walk_around_and_pause_in_between()
     {
-        var starts = npcs.Select(static npc => npc.Transform.Position).ToArray();
-        var maxDistances = new float[npcs.Length];
+        var starts = _npcs.Select(static npc => npc.Transform.Position).ToArray();
+        var maxDistances = new float[_npcs.Length];
         int walking = 0, standing = 0;
         for (int i = 0; i < 120; i++)
         {
-            play.StepFor(0.5f);
-            for (int k = 0; k < npcs.Length; k++)
+            _play.StepFor(0.5f);
+            for (int k = 0; k < _npcs.Length; k++)
             {
-                maxDistances[k] = Math.Max(maxDistances[k], Vector3.Distance(starts[k], npcs[k].Transform.Position));
-                if (npcs[k].Get<Navigator>()!.Velocity == Vector3.Zero) standing++;
+                maxDistances[k] = Math.Max(maxDistances[k], Vector3.Distance(starts[k], _npcs[k].Transform.Position));
+                if (_npcs[k].Get<Navigator>()!.Velocity == Vector3.Zero) standing++;
                 else walking++;
             }
         }
@@ -49,8 +49,8 @@ public sealed class WanderingNpcTests : IDisposable
         var crampedTime = new Dictionary<WanderingNpc, float>();
         for (int i = 0; i < 3000; i++)
         {
-            play.Step(1, 0.1f);
-            foreach (var npc in npcs)
+            _play.Step(1, 0.1f);
+            foreach (var npc in _npcs)
             {
                 var navigator = npc.Get<Navigator>()!;
                 bool isCramped = !navigator.HasPath && !navigator.HasSpaceAt(npc.Transform.Position, npc.Transform.Position + npc.Transform.Forward);
@@ -63,14 +63,14 @@ public sealed class WanderingNpcTests : IDisposable
     [Fact]
     public void NPC_that_turns_beside_an_obstacle_does_not_walk_to_and_fro()
     {
-        tansy.Warp(new(6, 0, 0));
-        var walkStarts = npcs.ToDictionary(static npc => npc, static _ => new List<int>());
+        _tansy.Warp(new(6, 0, 0));
+        var walkStarts = _npcs.ToDictionary(static npc => npc, static _ => new List<int>());
         var wasWalking = new HashSet<WanderingNpc>();
         for (int second = 0; second < 60; second++)
             for (int i = 0; i < 60; i++)
             {
-                play.Step();
-                foreach (var npc in npcs)
+                _play.Step();
+                foreach (var npc in _npcs)
                     if (!npc.Get<Navigator>()!.HasPath) wasWalking.Remove(npc);
                     else if (wasWalking.Add(npc)) walkStarts[npc].Add(second);
             }
@@ -80,26 +80,26 @@ public sealed class WanderingNpcTests : IDisposable
     [Fact]
     public void NPC_steps_out_of_the_player_characters_path()
     {
-        foreach (var other in npcs[1..]) other.Object.SetActive(false);
+        foreach (var other in _npcs[1..]) other.Object.SetActive(false);
         var position = new Vector3(0.5f, 0, -0.5f);
-        npcs[0].Get<Navigator>()!.Warp(position);
+        _npcs[0].Get<Navigator>()!.Warp(position);
         float duration = Cross(out float nearest);
-        npcs[0].Object.SetActive(false);
+        _npcs[0].Object.SetActive(false);
         Assert.InRange(duration, 0, Cross(out _) + 0.6f);
         Assert.InRange(nearest, 0.5f, 9);
 
         // Returns how many seconds the player character needs from one side of the square to the other.
         float Cross(out float nearest)
         {
-            tansy.Warp(new(-2.5f, 0, -2));
-            play.Step();
-            tansy.Destination = new(3, 0, 0.6f);
+            _tansy.Warp(new(-2.5f, 0, -2));
+            _play.Step();
+            _tansy.Destination = new(3, 0, 0.6f);
             (float seconds, nearest) = (0, 9);
-            while (tansy.HasPath && seconds < 8)
+            while (_tansy.HasPath && seconds < 8)
             {
-                play.Step();
+                _play.Step();
                 seconds += Clock.Delta;
-                nearest = Math.Min(nearest, Vector3.Distance(tansy.Transform.Position, npcs[0].Transform.Position));
+                nearest = Math.Min(nearest, Vector3.Distance(_tansy.Transform.Position, _npcs[0].Transform.Position));
             }
             return seconds;
         }
@@ -109,35 +109,35 @@ public sealed class WanderingNpcTests : IDisposable
     public void NPC_makes_room_with_a_small_step_without_turning_around()
     {
         const float MaxTurn = 45;                           // degrees; the NPC may look at the player character
-        foreach (var other in npcs[1..]) other.Object.SetActive(false);
-        var (npc, position) = (npcs[0].Transform, new Vector3(0.5f, 0, 0.05f));
-        npcs[0].Get<Navigator>()!.Warp(position);
+        foreach (var other in _npcs[1..]) other.Object.SetActive(false);
+        var (npc, position) = (_npcs[0].Transform, new Vector3(0.5f, 0, 0.05f));
+        _npcs[0].Get<Navigator>()!.Warp(position);
         npc.Rotation = Maths.Rotation(200, Vector3.UnitY);
         var forward = npc.Forward;
-        tansy.Warp(new(-2.5f, 0, -2));
-        play.Step();
-        tansy.Destination = new(3, 0, 0.6f);
-        while (tansy.HasPath)
+        _tansy.Warp(new(-2.5f, 0, -2));
+        _play.Step();
+        _tansy.Destination = new(3, 0, 0.6f);
+        while (_tansy.HasPath)
         {
-            play.Step();
+            _play.Step();
             Assert.InRange(Maths.Angle(forward, npc.Forward), 0, MaxTurn);
         }
         Assert.InRange(Vector3.Distance(npc.Position, position), 0.1f, 0.6f);
         // Later, it walks forwards again.
-        play.StepUntil(() => npcs[0].Get<Navigator>()!.Velocity.Length() > 0.7f, seconds: 30);
-        Assert.InRange(Maths.Angle(npc.Forward, npcs[0].Get<Navigator>()!.Velocity), 0, MaxTurn);
+        _play.StepUntil(() => _npcs[0].Get<Navigator>()!.Velocity.Length() > 0.7f, seconds: 30);
+        Assert.InRange(Maths.Angle(npc.Forward, _npcs[0].Get<Navigator>()!.Velocity), 0, MaxTurn);
     }
 
     /// <summary>There is no space in any direction in these corners, so the NPC has to walk away.</summary>
     [Theory, InlineData(-4.5f, -8.4f), InlineData(4.5f, -7.8f)]
     public void NPC_leaves_a_corner_in_which_its_head_is_in_an_obstacle(float x, float z)
     {
-        foreach (var other in npcs[1..]) other.Object.SetActive(false);
-        var (npc, navigator) = (npcs[0].Transform, npcs[0].Get<Navigator>()!);
+        foreach (var other in _npcs[1..]) other.Object.SetActive(false);
+        var (npc, navigator) = (_npcs[0].Transform, _npcs[0].Get<Navigator>()!);
         navigator.Warp(new(x, 0, z));
         Assert.False(HasSpace());
         float secondsWithSpace = 0;
-        play.StepUntil(() => (secondsWithSpace = HasSpace() ? secondsWithSpace + Clock.Delta : 0) > 1, seconds: 5);
+        _play.StepUntil(() => (secondsWithSpace = HasSpace() ? secondsWithSpace + Clock.Delta : 0) > 1, seconds: 5);
 
         bool HasSpace() => navigator.HasSpaceAt(npc.Position, npc.Position + npc.Forward);
     }
@@ -146,42 +146,42 @@ public sealed class WanderingNpcTests : IDisposable
     public void Chatting_NPCs_make_room_for_the_player_character()
     {
         var destination = new Vector3(4.4f, 0, 3.2f);
-        npcs[0].Get<Navigator>()!.Warp(destination);
-        npcs[1].Get<Navigator>()!.Warp(new(4.2f, 0, 2.1f));
-        tansy.Warp(new(2, 0, 2));
-        for (int tries = 0; Vector3.Distance(tansy.Transform.Position, destination) > 0.3f; tries++)
+        _npcs[0].Get<Navigator>()!.Warp(destination);
+        _npcs[1].Get<Navigator>()!.Warp(new(4.2f, 0, 2.1f));
+        _tansy.Warp(new(2, 0, 2));
+        for (int tries = 0; Vector3.Distance(_tansy.Transform.Position, destination) > 0.3f; tries++)
         {
             Assert.InRange(tries, 0, 10);
-            tansy.Destination = destination;
-            play.StepFor(1);
+            _tansy.Destination = destination;
+            _play.StepFor(1);
         }
     }
 
     [Fact]
     public void NPC_does_not_stay_between_the_player_character_and_the_camera()
     {
-        foreach (var other in npcs[1..]) other.Object.SetActive(false);
-        tansy.Warp(new(-1, 0, -2.6f));
-        play.StepFor(2);                                    // until the camera has followed the player character
-        npcs[0].Get<Navigator>()!.Warp(new(-1.2f, 0, -4));
-        play.StepFor(7);
-        var offset = npcs[0].Transform.Position - tansy.Transform.Position;
+        foreach (var other in _npcs[1..]) other.Object.SetActive(false);
+        _tansy.Warp(new(-1, 0, -2.6f));
+        _play.StepFor(2);                                   // until the camera has followed the player character
+        _npcs[0].Get<Navigator>()!.Warp(new(-1.2f, 0, -4));
+        _play.StepFor(7);
+        var offset = _npcs[0].Transform.Position - _tansy.Transform.Position;
         Assert.True(Math.Abs(offset.X) > 0.9f || offset.Z > 0, $"stands {offset} from the player character");
     }
 
     [Fact]
     public void NPC_that_makes_room_does_not_step_in_front_of_the_camera()
     {
-        foreach (var other in npcs[1..]) other.Object.SetActive(false);
-        tansy.Warp(new(0.6f, 0, -2.6f));
+        foreach (var other in _npcs[1..]) other.Object.SetActive(false);
+        _tansy.Warp(new(0.6f, 0, -2.6f));
         for (int attempt = 0; attempt < 5; attempt++)
         {
-            npcs[0].Get<Navigator>()!.Warp(tansy.Transform.Position + new Vector3(-1.3f, 0, 0.1f));
+            _npcs[0].Get<Navigator>()!.Warp(_tansy.Transform.Position + new Vector3(-1.3f, 0, 0.1f));
             float hiddenSeconds = 0;
             for (int i = 0; i < 100; i++)
             {
-                play.Step(1, 0.1f);
-                var offset = npcs[0].Transform.Position - tansy.Transform.Position;
+                _play.Step(1, 0.1f);
+                var offset = _npcs[0].Transform.Position - _tansy.Transform.Position;
                 bool isHidden = offset.Z is < -0.4f and > -3 && Math.Abs(offset.X) < 0.55f;
                 hiddenSeconds = isHidden ? hiddenSeconds + 0.1f : 0;
                 Assert.InRange(hiddenSeconds, 0, 2);
@@ -192,12 +192,12 @@ public sealed class WanderingNpcTests : IDisposable
     [Fact]
     public void NPCs_stay_out_of_exclusion_zones()
     {
-        play.StepFor(15, 0.1f);                             // until all NPCs have left the zones
+        _play.StepFor(15, 0.1f);                            // until all NPCs have left the zones
         int insideCount = 0, checkCount = 0;
         for (int i = 0; i < 60; i++)
         {
-            play.StepFor(1, 0.1f);
-            foreach (var npc in npcs)
+            _play.StepFor(1, 0.1f);
+            foreach (var npc in _npcs)
             {
                 checkCount++;
                 if (NpcExclusionZone.At(npc.Transform.Position) is not null) insideCount++;
@@ -209,20 +209,20 @@ public sealed class WanderingNpcTests : IDisposable
     [Fact]
     public void NPC_does_not_enter_an_exclusion_zone_that_appears_on_its_path()
     {
-        foreach (var other in npcs[1..]) other.Object.SetActive(false);
-        tansy.Warp(new(-10, 0, 0));
-        play.Step();
-        var (walker, zone) = (npcs[0].Get<Navigator>()!, Objects.New("Speaker"));
+        foreach (var other in _npcs[1..]) other.Object.SetActive(false);
+        _tansy.Warp(new(-10, 0, 0));
+        _play.Step();
+        var (walker, zone) = (_npcs[0].Get<Navigator>()!, Objects.New("Speaker"));
         walker.Warp(new(-3, 0, -3));
-        play.Step();
+        _play.Step();
         walker.Destination = new(3, 0, -3);
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         zone.Transform.Position = new(0.5f, 0, -3);
         zone.Add<NpcExclusionZone>().Radius = 1.5f;
         float nearest = 10;
         for (int i = 0; i < 60; i++)
         {
-            play.StepFor(0.1f);
+            _play.StepFor(0.1f);
             nearest = Math.Min(nearest, Vector3.Distance(walker.Transform.Position, zone.Transform.Position));
         }
         Assert.InRange(nearest, 1.4f, 3);
@@ -231,25 +231,25 @@ public sealed class WanderingNpcTests : IDisposable
     [Fact]
     public void Crates_do_not_move_when_characters_walk_around_them()
     {
-        foreach (var other in npcs[1..]) other.Object.SetActive(false);
+        foreach (var other in _npcs[1..]) other.Object.SetActive(false);
         Transform crate = Objects.Find("SquareCrate2")!.Transform.Child(0), upperCrate = Objects.Find("SquareCrate1")!.Transform.Child(0);
         upperCrate.Position = crate.Position + new Vector3(0.08f, 0.73f, 0.08f);    // not exactly on top, as when children stack crates
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         Vector3 position = crate.Position, upperPosition = upperCrate.Position;
-        Walk(tansy);
-        tansy.Warp(new(3, 0, -3));
-        Walk(npcs[0].Get<Navigator>()!);
+        Walk(_tansy);
+        _tansy.Warp(new(3, 0, -3));
+        Walk(_npcs[0].Get<Navigator>()!);
 
         void Walk(Navigator navigator)
         {
             Vector3 offset = new(0.3f, 0, -1.5f);
             navigator.Warp(position + offset);
-            play.Step();
+            _play.Step();
             for (int i = 0; i < 4; i++)
             {
                 offset = -offset;
                 navigator.Destination = position + offset;
-                play.StepUntil(() => !navigator.HasPath);
+                _play.StepUntil(() => !navigator.HasPath);
             }
             Assert.InRange(Vector3.Distance(crate.Position, position), 0, 0.01f);
             Assert.InRange(Vector3.Distance(upperCrate.Position, upperPosition), 0, 0.01f);
@@ -262,23 +262,23 @@ public sealed class WanderingNpcTests : IDisposable
     [Theory, InlineData(-1.1f, 0.2f), InlineData(-0.4f, 1)]
     public void NPC_waits_for_an_approaching_player_character_but_not_forever(float x, float maxDistance)
     {
-        var npc = npcs[0];
+        var npc = _npcs[0];
         npc.Get<Navigator>()!.Warp(new(0.5f, 0, -0.5f));
-        tansy.Warp(new(-2.5f, 0, -2));
-        play.Step();
-        tansy.Destination = new(x, 0, -0.9f);
-        play.StepFor(4);
-        var direction = tansy.Transform.Position - npc.Transform.Position;
+        _tansy.Warp(new(-2.5f, 0, -2));
+        _play.Step();
+        _tansy.Destination = new(x, 0, -0.9f);
+        _play.StepFor(4);
+        var direction = _tansy.Transform.Position - npc.Transform.Position;
         Assert.InRange(Vector3.Distance(npc.Transform.Position, new(0.5f, 0, -0.5f)), 0, maxDistance);
         Assert.InRange(direction.Length(), 1.35f, 2.3f);
         Assert.InRange(Maths.Angle(npc.Transform.Forward, direction), 0, 15);
-        play.StepUntil(() => Vector3.Distance(npc.Transform.Position, tansy.Transform.Position) > 2.5f, seconds: 180, delta: 0.05f);    // the NPC may chat with several others before it leaves
+        _play.StepUntil(() => Vector3.Distance(npc.Transform.Position, _tansy.Transform.Position) > 2.5f, seconds: 180, delta: 0.05f);  // the NPC may chat with several others before it leaves
     }
 
     [Theory, InlineData(5), InlineData(14)]                 // the camera moves closer after 12 seconds: the test runs before and after this
     public void NPCs_in_the_town_allocate_nothing(float seconds)
     {
-        play.StepFor(seconds);
-        Assert.InRange(Play.AllocatedBytes(() => play.Step(2)), 0, 0);
+        _play.StepFor(seconds);
+        Assert.InRange(Play.AllocatedBytes(() => _play.Step(2)), 0, 0);
     }
 }

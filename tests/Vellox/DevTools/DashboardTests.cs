@@ -5,29 +5,29 @@ namespace Kestry.Vellox.Tests.DevTools;
 
 public sealed class DashboardTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Fact]
     public void Dashboard_opens_after_three_quick_clicks_in_the_corner()
     {
         Panel.Allow();
-        play.Start();
-        play.OpenPanel();
+        _play.Start();
+        _play.OpenPanel();
         var corner = Display.Main.RenderingSize - Vector2.One;
         Assert.True(Opens(corner, 0.3f, 0.3f));              // while the dashboard is open, the clicks lead to the home tab
-        play.Tap("ClosePanel");
+        _play.Tap("ClosePanel");
         Assert.False(Panel.IsOpen);
 
         Assert.False(Opens(corner, 0.3f));
         Assert.False(Opens(corner, 0.3f, 0.5f));
         Assert.True(Opens(corner, 0.5f, 0.3f, 0.3f));        // the second click is too late, so it counts as the first of three new clicks
-        play.Tap("ClosePanel");
+        _play.Tap("ClosePanel");
         Assert.False(Opens(new(1280 * 0.89f, 700), 0.1f, 0.1f));
         Assert.False(Opens(new(1270, 720 * 0.89f), 0.1f, 0.1f));
         Assert.True(Opens(new(1280 * 0.91f, 720 * 0.91f), 0.1f, 0.1f));
-        play.Tap("ClosePanel");
+        _play.Tap("ClosePanel");
 
         Display.Main.RenderingSize = new(2000, 1000);
         Assert.False(Opens(corner, 0.1f, 0.1f));
@@ -36,14 +36,14 @@ public sealed class DashboardTests : IDisposable
         // Clicks once, and once more after each delay.
         bool Opens(Vector2 position, params float[] delays)
         {
-            play.StepFor(1);
-            play.Hand.Tap(position);
+            _play.StepFor(1);
+            _play.Hand.Tap(position);
             foreach (float delay in delays)
             {
-                play.Step(1, delay - 1 / 60f);
-                play.Hand.Tap(position);
+                _play.Step(1, delay - 1 / 60f);
+                _play.Hand.Tap(position);
             }
-            play.StepFor(0.6f);                              // the dashboard may have a button here now, which ignores touches for a moment
+            _play.StepFor(0.6f);                             // the dashboard may have a button here now, which ignores touches for a moment
             return Panel.IsOpen;
         }
     }
@@ -52,21 +52,21 @@ public sealed class DashboardTests : IDisposable
     public void Dashboard_that_was_closed_while_locked_can_be_reopened()
     {
         Panel.Allow();
-        play.Start();
-        play.OpenPanel();
+        _play.Start();
+        _play.OpenPanel();
         var panel = Objects.FindFirst<Dashboard>()!;
         panel.OnLockedButtonFired();
         panel.Deactivate();
-        play.OpenPanel();
+        _play.OpenPanel();
         Assert.True(Panel.IsOpen);
     }
 
     [Fact]
     public void Dashboard_cannot_be_opened_unless_the_program_allows_it()
     {
-        play.Start();
-        play.ClickCorner();
-        play.StepFor(2);
+        _play.Start();
+        _play.ClickCorner();
+        _play.StepFor(2);
         Assert.Equal("LandingPage", FlowManager.Instance.CurrentView!.Name);
         Assert.Null(Objects.FindFirst<Dashboard>());
     }
@@ -75,20 +75,20 @@ public sealed class DashboardTests : IDisposable
     public void Open_tabs_are_restored_in_their_order()
     {
         Panel.Allow();
-        play.Start();
-        play.OpenPanel();
-        play.ShowTab("Performance");
-        play.ShowTab("Console");
+        _play.Start();
+        _play.OpenPanel();
+        _play.ShowTab("Performance");
+        _play.ShowTab("Console");
         Assert.Equal("Home Performance Console", Panel.Tabs);
-        play.Restart();
+        _play.Restart();
 
         Panel.Allow();
-        play.Start();
-        play.OpenPanel();
+        _play.Start();
+        _play.OpenPanel();
         Assert.Equal("Home Performance Console", Panel.Tabs);
-        play.Tap(Objects.Find("Tabs")!.Transform.Child(1).FindBelow("Close")!.Object);
-        play.Tap("ClosePanel");
-        play.OpenPanel();
+        _play.Tap(Objects.Find("Tabs")!.Transform.Child(1).FindBelow("Close")!.Object);
+        _play.Tap("ClosePanel");
+        _play.OpenPanel();
         Assert.Equal("Home Console", Panel.Tabs);
     }
 
@@ -103,17 +103,17 @@ public sealed class DashboardTests : IDisposable
     [Fact]
     public void Failing_tab_does_not_affect_other_tabs()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         Panel.Allow();
-        play.Start();
+        _play.Start();
         Dashboard.GameTabs = [static () => new FailingTab(), .. Dashboard.GameTabs];
-        play.OpenPanel();
-        play.ShowTab("Trouble");
-        Assert.Contains(play.LogErrors, static error => error.Contains("ContentInstantiated failed"));
+        _play.OpenPanel();
+        _play.ShowTab("Trouble");
+        Assert.Contains(_play.LogErrors, static error => error.Contains("ContentInstantiated failed"));
         Assert.Null(Objects.Find("MarketingTab(Clone)"));
-        play.ShowTab("Marketing");
+        _play.ShowTab("Marketing");
         Assert.NotNull(Objects.Find("MarketingTab(Clone)"));
-        play.Tap("ClosePanel");
+        _play.Tap("ClosePanel");
         Assert.False(Panel.IsOpen);
     }
 }

@@ -12,20 +12,20 @@ namespace Kestry.Vellox.Tests.DevTools;
 
 public sealed class GameTabsTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public GameTabsTests() => Panel.Allow();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private void JumpTo(Tag spawnPoint, string location)
     {
-        play.OpenPanel();
-        play.ShowTab("Spawn Points");
-        play.Tap(spawnPoint.Value);
+        _play.OpenPanel();
+        _play.ShowTab("Spawn Points");
+        _play.Tap(spawnPoint.Value);
         Assert.False(Panel.IsOpen);
-        play.Step(3);
-        play.Arrive(location);
+        _play.Step(3);
+        _play.Arrive(location);
     }
 
     private static float DistanceTo(Tag spawnPoint) => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, new TaggedGameObjectLocator().GetNearest(spawnPoint, Vector3.Zero)!.Transform.Position);
@@ -33,15 +33,15 @@ public sealed class GameTabsTests : IDisposable
     [Fact]
     public void Spawn_point_buttons_work_within_a_stage_between_stages_and_on_the_map()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepFor(1);
+        _play.StartIn("SaltmereBay");
+        _play.Tap("Tansy");
+        _play.StepFor(1);
         JumpTo(SaltmereBayTags.GardenAccessSpawnPoint, "SaltmereBay");
         Assert.InRange(DistanceTo(SaltmereBayTags.GardenAccessSpawnPoint), 0, 3);
-        play.OpenMap();
+        _play.OpenMap();
         JumpTo(SaltmereBayTags.TownCenterSpawnPoint, "SaltmereBay");
         Assert.InRange(DistanceTo(SaltmereBayTags.TownCenterSpawnPoint), 0, 3);
-        play.OpenMap();
+        _play.OpenMap();
         JumpTo(BeachTags.BeachTownAccessSpawnPoint, "Beach");
         Assert.InRange(DistanceTo(BeachTags.BeachTownAccessSpawnPoint), 0, 3);
         JumpTo(new("CrystalLumenhall"), "CrystalLumenhall");
@@ -50,18 +50,18 @@ public sealed class GameTabsTests : IDisposable
     [Fact]
     public void Locked_dashboard_does_not_block_the_game_and_can_hide_its_UI()
     {
-        play.Start();
-        play.OpenPanel();
-        play.Tap("LockPanel");
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
+        _play.Start();
+        _play.OpenPanel();
+        _play.Tap("LockPanel");
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
         Assert.True(Panel.IsOpen);
-        play.ClickCorner();                                  // unlocks the dashboard, but the clicks also reach the game and open the map
-        play.ShowTab("Marketing");
-        play.Tap("HideUI");
-        play.StepUntil(static () => !IsMapButtonVisible);
-        play.Tap("ShowUI");
-        play.StepUntil(static () => IsMapButtonVisible);
+        _play.ClickCorner();                                 // unlocks the dashboard, but the clicks also reach the game and open the map
+        _play.ShowTab("Marketing");
+        _play.Tap("HideUI");
+        _play.StepUntil(static () => !IsMapButtonVisible);
+        _play.Tap("ShowUI");
+        _play.StepUntil(static () => IsMapButtonVisible);
     }
 
     private static bool IsMapButtonVisible => Play.PointOf(Objects.Find("MapButton")!).Y < Display.Main.RenderingSize.Y;
@@ -69,9 +69,9 @@ public sealed class GameTabsTests : IDisposable
     [Fact]
     public void Each_spawn_point_has_a_button()
     {
-        play.StartIn("SaltmereBay");
-        play.OpenPanel();
-        play.ShowTab("Spawn Points");
+        _play.StartIn("SaltmereBay");
+        _play.OpenPanel();
+        _play.ShowTab("Spawn Points");
         var tab = Objects.Find("SpawnTab(Clone)")!;
         Assert.Equal(
             [
@@ -83,22 +83,22 @@ public sealed class GameTabsTests : IDisposable
     [Fact]
     public void Added_points_earn_a_gift_that_the_player_receives()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepFor(1);
-        play.OpenPanel();
-        play.ShowTab("Progression");
+        _play.StartIn("SaltmereBay");
+        _play.Tap("Tansy");
+        _play.StepFor(1);
+        _play.OpenPanel();
+        _play.ShowTab("Progression");
         int before = Objects.FindActive<Shimmer>().Length;
-        play.Tap("SpawnShimmer");
-        play.StepUntil(() => Objects.FindActive<Shimmer>().Length >= before + 6);
+        _play.Tap("SpawnShimmer");
+        _play.StepUntil(() => Objects.FindActive<Shimmer>().Length >= before + 6);
 
         Assert.Equal("0/20", Read("Value"));
-        play.Tap("AddPoints");
+        _play.Tap("AddPoints");
         Assert.Equal("0/20", Read("Value"));
         var (reward, items) = CoreServices.Get<IRewardsService>()!.EarnedRewardsToItems.Single();
         Assert.Equal($"[{reward}] {items[0].ID}", Read(items[0].ID!));
-        play.Tap("ClosePanel");
-        play.StepUntil(() => GiftsProvider.IsOwned(items[0]), seconds: 30);  // a gift opens by itself if it is not tapped
+        _play.Tap("ClosePanel");
+        _play.StepUntil(() => GiftsProvider.IsOwned(items[0]), seconds: 30); // a gift opens by itself if it is not tapped
 
         static string Read(string name) => Objects.Find("ProgressionTab(Clone)")!.Transform.FindBelow(name)!.Get<Text>()!.Value;
     }

@@ -15,10 +15,10 @@ public sealed class TwoPlayersTests : IDisposable
     private const float Speed = 1500;                        // of the fingers, in pixels per second
 
     // Positions on the screen
-    private static readonly Vector2 left = new(350, 380), right = new(900, 380);
-    private static readonly Vector2 chest = new(110, 110), onTrays = new(640, 100), onWall = new(1000, 620);
+    private static readonly Vector2 s_left = new(350, 380), s_right = new(900, 380);
+    private static readonly Vector2 s_chest = new(110, 110), s_onTrays = new(640, 100), s_onWall = new(1000, 620);
 
-    private static readonly string[] tabs = ["Friends", "Furniture", "Decorations", "Paints"];
+    private static readonly string[] s_tabs = ["Friends", "Furniture", "Decorations", "Paints"];
 
     private readonly Play _play = new();
     /// <summary>Where each finger touches the screen, and where it moves. The key is its ID.</summary>
@@ -95,14 +95,14 @@ public sealed class TwoPlayersTests : IDisposable
     [InlineData(2, 1), InlineData(2, 2)]
     public void Each_finger_carries_its_own_item_out_of_the_tray(float delay, int firstToPutDown)
     {
-        Touch(1, TileOf(Sofa), left);
+        Touch(1, TileOf(Sofa), s_left);
         Run(delay);
         if (!AreTraysShown)
         {
-            Touch(2, onTrays, liftThere: true);              // brings them back
+            Touch(2, s_onTrays, liftThere: true);            // brings them back
             Run(0.6f);
         }
-        Touch(2, TileOf(Table), right);
+        Touch(2, TileOf(Table), s_right);
         Run(1);
         Assert.Equal((1, 2), (Find(Sofa).TouchId, Find(Table).TouchId));
         Lift(firstToPutDown);
@@ -121,8 +121,8 @@ public sealed class TwoPlayersTests : IDisposable
         Run(0.2f);                                           // otherwise, both fingers would count as one hand
         Touch(2, TileOf(Stool) + new Vector2(45, 0));
         Run(0.1f);
-        Move(1, left);
-        Move(2, right);
+        Move(1, s_left);
+        Move(2, s_right);
         Run(1);
         Assert.Equal([1, 2], Props.Where(static prop => prop.Id == Stool).Select(static prop => prop.TouchId).Order());
     }
@@ -130,8 +130,8 @@ public sealed class TwoPlayersTests : IDisposable
     [Fact]
     public void Trays_stay_open_while_one_finger_scrolls_them_and_another_carries_an_item()
     {
-        Touch(1, TileOf(Sofa), left);
-        Touch(2, onTrays, onTrays + new Vector2(500, 0));
+        Touch(1, TileOf(Sofa), s_left);
+        Touch(2, s_onTrays, s_onTrays + new Vector2(500, 0));
         Run(0.6f);
         Assert.Equal((1, true), (Room.HeldProps, AreTraysShown));
         Lift(2);
@@ -144,10 +144,10 @@ public sealed class TwoPlayersTests : IDisposable
     [Fact]
     public void Trays_slide_away_at_once_until_another_finger_touches_their_position()
     {
-        Touch(1, TileOf(Sofa), left);
+        Touch(1, TileOf(Sofa), s_left);
         Run(0.4f);
         Assert.Equal((1, false), (Room.HeldProps, AreTraysShown));
-        Touch(2, onTrays, liftThere: true);
+        Touch(2, s_onTrays, liftThere: true);
         Run(0.3f);
         Assert.Equal((1, true), (Room.HeldProps, AreTraysShown));
     }
@@ -158,7 +158,7 @@ public sealed class TwoPlayersTests : IDisposable
     {
         var hand = new RestingHand(_play, new(760, 40), fingers: 3).PutDown();
         hand.StepFor(1);
-        Touch(1, TileOf(Sofa), left);
+        Touch(1, TileOf(Sofa), s_left);
         Run(0.6f);
         hand.StepFor(1);
         Assert.Equal((1, false), (Room.HeldProps, AreTraysShown));
@@ -168,8 +168,8 @@ public sealed class TwoPlayersTests : IDisposable
     public void One_finger_returns_an_item_while_another_takes_one_out()
     {
         int lamps = CountInTray(Lamp);
-        Touch(1, Play.PointOf(Find(Lamp).Object), chest, liftThere: true);
-        Touch(2, TileOf(Table), right);
+        Touch(1, Play.PointOf(Find(Lamp).Object), s_chest, liftThere: true);
+        Touch(2, TileOf(Table), s_right);
         Run(1.2f);
         Assert.Equal((2, lamps + 1), (Find(Table).TouchId, CountInTray(Lamp)));
     }
@@ -177,15 +177,15 @@ public sealed class TwoPlayersTests : IDisposable
     [Fact]
     public void Chest_tells_the_items_of_two_fingers_apart()
     {
-        Touch(1, TileOf(Sofa), left);
-        Touch(2, TileOf(Table), right);
+        Touch(1, TileOf(Sofa), s_left);
+        Touch(2, TileOf(Table), s_right);
         Run(0.8f);
         var (sofa, table) = (Find(Sofa).Model!, Find(Table).Model!);
-        Move(1, chest - new Vector2(40, 0));
-        Move(2, chest + new Vector2(40, 0));
+        Move(1, s_chest - new Vector2(40, 0));
+        Move(2, s_chest + new Vector2(40, 0));
         Run(1);
         Assert.Equal((Vector3.Zero, Vector3.Zero), (sofa.LocalScale, table.LocalScale));
-        Move(1, left);
+        Move(1, s_left);
         Run(1);
         Assert.Equal((Vector3.One, Vector3.Zero), (sofa.LocalScale, table.LocalScale));
         Lift(2);
@@ -202,7 +202,7 @@ public sealed class TwoPlayersTests : IDisposable
         Run(pressTime);
         Move(1, new(640, 380));
         Run(2.5f);
-        Touch(2, onWall, liftThere: true);
+        Touch(2, s_onWall, liftThere: true);
         Run(0.5f);
         Assert.Equal(1, Find(id).TouchId);
     }
@@ -215,7 +215,7 @@ public sealed class TwoPlayersTests : IDisposable
         Touch(1, lamp, lamp + new Vector2(40, 0));           // a resting hand is never still
         Run(2.5f);
         Assert.Equal(1, Find(Lamp).TouchId);
-        Touch(2, onWall, liftThere: true);
+        Touch(2, s_onWall, liftThere: true);
         Run(0.5f);
         Assert.Equal((null, true), (Find(Lamp).TouchId, AreTraysShown));
     }
@@ -226,10 +226,10 @@ public sealed class TwoPlayersTests : IDisposable
     {
         _play.Tap("Friends");
         _play.StepFor(3);
-        Touch(1, TileOf(Tansy), left);
-        Touch(2, onTrays, onTrays + new Vector2(100, 0), liftThere: true);
+        Touch(1, TileOf(Tansy), s_left);
+        Touch(2, s_onTrays, s_onTrays + new Vector2(100, 0), liftThere: true);
         Run(0.8f);
-        Touch(2, TileOf(Tansy), right);
+        Touch(2, TileOf(Tansy), s_right);
         Run(0.8f);
         Assert.Equal((1, 1), (Find(Tansy).TouchId, Room.HeldProps));
     }
@@ -271,8 +271,8 @@ public sealed class TwoPlayersTests : IDisposable
     public void Interruption_while_two_items_are_carried_neither_loses_nor_doubles_them(string how)
     {
         var before = CountAll();
-        Touch(1, TileOf(Sofa), left);
-        Touch(2, TileOf(Table), right);
+        Touch(1, TileOf(Sofa), s_left);
+        Touch(2, TileOf(Table), s_right);
         Run(0.8f);
         Assert.Equal(2, Room.HeldProps);
         _fingers.Clear();
@@ -340,7 +340,7 @@ public sealed class TwoPlayersTests : IDisposable
         if (_fingers.TryGetValue(finger, out var touch))
         {
             if (action == Action.Move) Move(finger, inRoom);
-            if (action == Action.Return) Move(finger, chest, liftThere: true);
+            if (action == Action.Return) Move(finger, s_chest, liftThere: true);
             if (action is Action.PutDown or Action.Skip) Lift(finger);
             if (action == Action.Skip)
             {
@@ -352,12 +352,12 @@ public sealed class TwoPlayersTests : IDisposable
             Input.Devices.CancelTouch(finger);
             return;
         }
-        if (action == Action.TakeOut && !AreTraysShown) Touch(finger, onTrays, liftThere: true);
+        if (action == Action.TakeOut && !AreTraysShown) Touch(finger, s_onTrays, liftThere: true);
         else if (action == Action.TakeOut) Drag(Tiles);
         if (action == Action.PickUp) Drag(Props);
-        if (action == Action.Scroll) Touch(finger, onTrays, new(random.Next(1280), 100), liftThere: true);
+        if (action == Action.Scroll) Touch(finger, s_onTrays, new(random.Next(1280), 100), liftThere: true);
         if (action == Action.TapWall) Touch(finger, inRoom, liftThere: true);
-        if (action == Action.ChangeTab) Tap(tabs[random.Next(tabs.Length)]);
+        if (action == Action.ChangeTab) Tap(s_tabs[random.Next(s_tabs.Length)]);
         if (action == Action.CloseTrays) Tap("CloseButton");
         if (action == Action.OpenTrays) Tap("EditButton");
 

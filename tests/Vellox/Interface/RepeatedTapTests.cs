@@ -18,7 +18,7 @@ namespace Kestry.Vellox.Tests;
 /// </summary>
 public sealed class RepeatedTapTests
 {
-    private static readonly Dictionary<string, Action<Play>> views = new()
+    private static readonly Dictionary<string, Action<Play>> s_views = new()
     {
         ["landing page"] = static play => play.Start(),
         ["quit dialog"] = static play => Open(play, static play => play.Start(), static play => play.Hand.PressKey(Key.Escape)),
@@ -35,7 +35,7 @@ public sealed class RepeatedTapTests
         ["bubbles"] = StartBubbles
     };
 
-    public static TheoryData<string> Views => [.. views.Keys];
+    public static TheoryData<string> Views => [.. s_views.Keys];
 
     [Theory, MemberData(nameof(Views)), Trait("Process", "2")]
     public void Palm_touches_and_repeated_taps_act_like_a_single_tap(string view)
@@ -52,7 +52,7 @@ public sealed class RepeatedTapTests
     private static string GetStateAfter(string view, Action<Play> act)
     {
         using var play = new Play();
-        views[view](play);
+        s_views[view](play);
         play.StepFor(1);
         act(play);
         play.StepFor(1, 1 / 30f);

@@ -11,19 +11,19 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "3")]
 public sealed class RestingHandTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Theory, InlineData(1, false, 0.8f), InlineData(1, true, 1.1f), InlineData(3, false, 1.1f), InlineData(4, false, 1.6f), InlineData(4, true, 0.8f)]
     public void Character_goes_where_the_other_hand_taps_and_stays_there(int fingers, bool rolls, float interval)
     {
-        play.StartIn("SaltmereBay", "Tansy");
-        play.RemoveStrollers();
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.RemoveStrollers();
         var tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!;
         tansy.Need<ICharacterNavigator>().SetPosition(new(-0.5f, 0, -1.9f));
-        play.StepFor(1.5f);
-        var hand = new RestingHand(play, new(60, 200), fingers, rolls, interval).PutDown();
+        _play.StepFor(1.5f);
+        var hand = new RestingHand(_play, new(60, 200), fingers, rolls, interval).PutDown();
         hand.StepFor(0.5f);
         for (int i = 0; i < 2; i++)
         {
@@ -36,21 +36,21 @@ public sealed class RestingHandTests : IDisposable
         }
         var stop = tansy.Transform.Position;
         hand.Lift();
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Equal(stop, tansy.Transform.Position);
     }
 
     [Theory, InlineData(1, false), InlineData(1, true), InlineData(3, false), InlineData(4, true)]
     public void Only_what_the_other_hand_drags_leaves_the_tray(int fingers, bool rolls)
     {
-        play.StartIn("CrystalLumenhall");
-        play.StepFor(1);
-        play.Tap("Furniture");
-        play.StepFor(5);
+        _play.StartIn("CrystalLumenhall");
+        _play.StepFor(1);
+        _play.Tap("Furniture");
+        _play.StepFor(5);
         var tray = (KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel("Furniture")!;
         var tiles = tray.Items.Where(static tile => tile is { IsUnearned: false, Quantity: > 0, Object.ActiveInHierarchy: true } && Play.PointOf(tile.Object) is { X: > 60 and < 1220 }).OrderBy(static tile => Play.PointOf(tile.Object).X).ToArray();
         int before = CountProps();
-        var hand = new RestingHand(play, Play.PointOf(tiles[0].Object) + new Vector2(0, 40), fingers, rolls).PutDown();
+        var hand = new RestingHand(_play, Play.PointOf(tiles[0].Object) + new Vector2(0, 40), fingers, rolls).PutDown();
         hand.StepFor(6);
         TapWithOtherHand(new(640, 500));                     // if only one finger rests on the tray, it has taken an item out; this tap puts the item back
         hand.StepFor(1);
@@ -65,7 +65,7 @@ public sealed class RestingHandTests : IDisposable
         hand.StepFor(2);
         Assert.Equal((before + 1, 0), (CountProps(), CoreServices.Get<IDollhouseService>()!.HeldProps));
         hand.Lift();
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.Equal(before + 1, CountProps());
 
         void TapWithOtherHand(Vector2 position)

@@ -7,43 +7,43 @@ namespace Kestry.Vellox.Tests;
 /// <summary>Tests the scene "Trays", which shows trays, lists and text in world space.</summary>
 public sealed class TraySceneTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly ScrollItemController tray;
+    private readonly Play _play = new();
+    private readonly ScrollItemController _tray;
 
     public TraySceneTests()
     {
-        play.Load("Trays");
+        _play.Load("Trays");
         _ = TouchManager.Instance;
-        tray = Objects.Find("Tray")!.Get<ScrollItemController>()!;
-        var data = tray.ScrollData!;
+        _tray = Objects.Find("Tray")!.Get<ScrollItemController>()!;
+        var data = _tray.ScrollData!;
         for (int i = data.ComponentList.Count, kinds = i; i < 200; i++) Objects.Copy(data.Transform.Child(i % kinds).Object, data.Transform).Name = $"Toy{i:000}";
-        tray.ScrollData = data;
-        play.Step(2);
+        _tray.ScrollData = data;
+        _play.Step(2);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
-    private int Last => tray.ItemContainers.Max(holder => tray.ScrollData!.ComponentList.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!));
+    private int Last => _tray.ItemContainers.Max(holder => _tray.ScrollData!.ComponentList.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!));
 
     [Fact]
     public void Tray_reuses_ten_containers_and_dragged_out_items_can_be_scaled_and_rotated()
     {
-        Assert.Equal((200, 10), (tray.ScrollData!.ComponentList.Count, tray.ItemContainers.Count));
-        var center = OnScreen(tray.Transform.Position);
+        Assert.Equal((200, 10), (_tray.ScrollData!.ComponentList.Count, _tray.ItemContainers.Count));
+        var center = OnScreen(_tray.Transform.Position);
         for (int i = 0; i < 60 && Last < 199; i++)
         {
-            play.Hand.Drag(center + new Vector2(400, 0), center - new Vector2(400, 0), frames: 8);
-            play.Hand.Lift();
-            play.StepFor(0.3f);
+            _play.Hand.Drag(center + new Vector2(400, 0), center - new Vector2(400, 0), frames: 8);
+            _play.Hand.Lift();
+            _play.StepFor(0.3f);
         }
         Assert.Equal(199, Last);
 
-        var container = tray.ItemContainers.MinBy(holder => Math.Abs(holder.Transform.Position.X))!;
+        var container = _tray.ItemContainers.MinBy(holder => Math.Abs(holder.Transform.Position.X))!;
         var start = OnScreen(container.Transform.Position);
-        play.Hand.Drag(start, start + new Vector2(0, 300), frames: 10);
-        play.Hand.Lift();
-        play.Step(2);
+        _play.Hand.Drag(start, start + new Vector2(0, 300), frames: 10);
+        _play.Hand.Lift();
+        _play.Step(2);
         var piece = Objects.Find("Table")!.Transform.Child(0);
         Assert.Equal(0, Vector2.Distance(start + new Vector2(0, 300), OnScreen(piece.Position)), 30f);
 
@@ -58,7 +58,7 @@ public sealed class TraySceneTests : IDisposable
         {
             Input.Devices.Touches[0] = first;
             if (second is { } other) Input.Devices.Touches[1] = other;
-            play.Step(2);
+            _play.Step(2);
         }
     }
 
@@ -67,7 +67,7 @@ public sealed class TraySceneTests : IDisposable
     {
         var label = Objects.Find("News")!.Get<TextMesh>()!;
         label.Value = text;
-        play.Step(2);
+        _play.Step(2);
         float boxEnd = Objects.Find("Box")!.Transform.Child(2).Position.X;
         Assert.InRange(boxEnd - label.WorldBounds.Max.X, 18, 40);
     }
@@ -76,8 +76,8 @@ public sealed class TraySceneTests : IDisposable
     public void Credits_scroll_to_their_end_and_restart()
     {
         bool IsShown(string line) => Objects.FindFirst<Credits>()!.Object.AllInChildren<TextMesh>().Any(text => text.Value == line && Math.Abs(text.Transform.LocalPosition.Y) < 100);
-        play.StepUntil(() => IsShown("The toymakers"), seconds: 5);
-        play.StepUntil(() => IsShown("All toys have been played with.") && !IsShown("The toymakers"), seconds: 30);
-        play.StepUntil(() => IsShown("The toymakers"), seconds: 30);
+        _play.StepUntil(() => IsShown("The toymakers"), seconds: 5);
+        _play.StepUntil(() => IsShown("All toys have been played with.") && !IsShown("The toymakers"), seconds: 30);
+        _play.StepUntil(() => IsShown("The toymakers"), seconds: 30);
     }
 }

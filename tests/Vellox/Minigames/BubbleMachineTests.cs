@@ -15,25 +15,25 @@ public sealed class BubbleMachineTests : IDisposable
 {
     private const float ActivityLength = 15, Cooldown = 20;
 
-    private static readonly Vector3 nearMachine = new(13.6f, 0, -4.4f);
+    private static readonly Vector3 s_nearMachine = new(13.6f, 0, -4.4f);
 
-    private readonly Play play = new();
-    private DateTime now = new(2026, 5, 1, 10, 0, 0, DateTimeKind.Utc);
+    private readonly Play _play = new();
+    private DateTime _now = new(2026, 5, 1, 10, 0, 0, DateTimeKind.Utc);
 
     public BubbleMachineTests() => Visit();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private void Visit()
     {
         var start = Clock.UnscaledTime;
-        Clock.CalendarSource = () => now.AddSeconds(Clock.UnscaledTime - start);
-        play.StartIn("SaltmereBay");
-        if (Character is null) play.Tap("Tansy");
-        play.StepUntil(() => Character is not null);
-        GoTo(nearMachine);
-        play.StepUntil(() => Objects.FindActive<BubbleMakerMachine>().Length == 1);
-        play.StepFor(2);                                    // until the camera has stopped
+        Clock.CalendarSource = () => _now.AddSeconds(Clock.UnscaledTime - start);
+        _play.StartIn("SaltmereBay");
+        if (Character is null) _play.Tap("Tansy");
+        _play.StepUntil(() => Character is not null);
+        GoTo(s_nearMachine);
+        _play.StepUntil(() => Objects.FindActive<BubbleMakerMachine>().Length == 1);
+        _play.StepFor(2);                                   // until the camera has stopped
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -46,7 +46,7 @@ public sealed class BubbleMachineTests : IDisposable
     private void GoTo(Vector3 position)
     {
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
-        play.Step(3);
+        _play.Step(3);
     }
 
     private static void Send(Vector3 position) =>
@@ -54,17 +54,17 @@ public sealed class BubbleMachineTests : IDisposable
 
     private void OpenQuitMenu()
     {
-        play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
-        play.StepUntil(static () => Objects.Find("Leave") is not null);
-        play.StepFor(0.5f);
+        _play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
+        _play.StepUntil(static () => Objects.Find("Leave") is not null);
+        _play.StepFor(0.5f);
     }
 
     private void StepOnSpot()
     {
-        GoTo(nearMachine);
+        GoTo(s_nearMachine);
         var spot = Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position;
         Send(spot + new Vector3(-0.5f, 0, -0.2f));
-        play.StepUntil(static () => Machine.IsActive, seconds: 4);
+        _play.StepUntil(static () => Machine.IsActive, seconds: 4);
     }
 
     /// <summary>Pops at least this many bubbles. Bubbles that are behind each other burst together.</summary>
@@ -73,14 +73,14 @@ public sealed class BubbleMachineTests : IDisposable
         int popped = 0;
         while (popped < count)
         {
-            play.StepUntil(() => Objects.FindActive<BubbleDisk>().Length > 0, seconds: 2);
-            play.StepFor(0.3f);
+            _play.StepUntil(() => Objects.FindActive<BubbleDisk>().Length > 0, seconds: 2);
+            _play.StepFor(0.3f);
             foreach (var bubble in Objects.FindActive<BubbleDisk>())
             {
                 bubble.Tapped -= CountPop;
                 bubble.Tapped += CountPop;
             }
-            play.Hand.Tap(Play.PointOf(Objects.FindActive<BubbleDisk>()[0].Object));
+            _play.Hand.Tap(Play.PointOf(Objects.FindActive<BubbleDisk>()[0].Object));
         }
         return popped;
 
@@ -98,30 +98,30 @@ public sealed class BubbleMachineTests : IDisposable
         Assert.False(IsOpen);
         Assert.True(CharacterUtilities.IsControlsLocked);
         int popped = Pop(6);
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         OpenQuitMenu();
         var bubbles = Objects.FindActive<BubbleDisk>();
-        foreach (float height in bubbles.Select(static bubble => Play.PointOf(bubble.Object).Y).ToArray()) play.Hand.Drag(new(20, height), new(1260, height));
-        play.Hand.Lift();
+        foreach (float height in bubbles.Select(static bubble => Play.PointOf(bubble.Object).Y).ToArray()) _play.Hand.Drag(new(20, height), new(1260, height));
+        _play.Hand.Lift();
         Assert.NotEmpty(bubbles);
         Assert.Equal(bubbles, Objects.FindActive<BubbleDisk>());
-        play.StepFor(20, 0.1f);                             // the bubbles and the timer are paused while the quit menu is open
-        play.Tap("Stay");
-        play.StepFor(0.5f);
+        _play.StepFor(20, 0.1f);                            // the bubbles and the timer are paused while the quit menu is open
+        _play.Tap("Stay");
+        _play.StepFor(0.5f);
         Assert.True(Machine.IsActive);
         popped += Pop(6);
-        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength);
+        _play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength);
         Assert.True(IsPlaying("BubbleEnd"));
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.Equal(popped / 10, Shimmers - shimmers);
         Assert.Empty(Objects.FindActive<BubbleDisk>());
         Assert.Equal((false, before), (CharacterUtilities.IsControlsLocked, CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera()));
 
-        now = Clock.UtcNow.AddSeconds(8);
-        play.Restart();
+        _now = Clock.UtcNow.AddSeconds(8);
+        _play.Restart();
         Visit();
         Assert.False(IsOpen);
-        play.StepFor(Cooldown, 0.2f);
+        _play.StepFor(Cooldown, 0.2f);
         Assert.True(IsOpen);
     }
 
@@ -130,16 +130,16 @@ public sealed class BubbleMachineTests : IDisposable
     public void Taps_that_were_meant_for_bubbles_do_not_lead_the_character_away()
     {
         StepOnSpot();
-        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
+        _play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
         for (int i = 0; i < 2; i++) Assert.False(IsLedByTap());
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.True(IsLedByTap());
 
         bool IsLedByTap()
         {
             var start = Character!.SceneObject!.Transform.Position;
-            play.Hand.Tap(Camera.Main!.WorldToScreen(start + new Vector3(1.2f, 0, 0)).XY());
-            play.StepFor(0.3f);
+            _play.Hand.Tap(Camera.Main!.WorldToScreen(start + new Vector3(1.2f, 0, 0)).XY());
+            _play.StepFor(0.3f);
             return Character.SceneObject.Transform.Position != start;
         }
     }
@@ -148,25 +148,25 @@ public sealed class BubbleMachineTests : IDisposable
     public void Swipes_and_taps_close_to_a_bubble_burst_it()
     {
         StepOnSpot();
-        play.StepFor(3);
+        _play.StepFor(3);
         var bubbles = Objects.FindActive<BubbleDisk>();
         var (left, right) = (new Vector2(100, 500), new Vector2(1240, 500));
         foreach (var bubble in bubbles)
         {
             if (bubble == null) continue;                   // the previous swipe has already burst this bubble
             float height = Play.PointOf(bubble.Object).Y;
-            play.Hand.Drag(left with { Y = height }, right with { Y = height }, frames: 4);
-            play.Hand.Lift();
+            _play.Hand.Drag(left with { Y = height }, right with { Y = height }, frames: 4);
+            _play.Hand.Lift();
             if (bubble != null) Assert.Fail("A bubble has not burst, although a swipe has crossed it");
         }
-        play.StepUntil(static () => Objects.FindActive<BubbleDisk>().Length > 0);
-        play.StepFor(1);
+        _play.StepUntil(static () => Objects.FindActive<BubbleDisk>().Length > 0);
+        _play.StepFor(1);
         var near = Objects.FindActive<BubbleDisk>()[0];
-        play.Hand.Tap(Play.PointOf(near.Object) + new Vector2(0, 70));
+        _play.Hand.Tap(Play.PointOf(near.Object) + new Vector2(0, 70));
         Assert.True(near == null);
 
-        play.Hand.Tap(new(1198, 638));                      // the position of the hidden map button
-        play.StepFor(1);
+        _play.Hand.Tap(new(1198, 638));                     // the position of the hidden map button
+        _play.StepFor(1);
         Assert.True(Machine.IsActive && Objects.Find("WorldMap") is null);
     }
 
@@ -176,56 +176,56 @@ public sealed class BubbleMachineTests : IDisposable
         var cameras = CoreServices.Get<ICameraService>()!;
         var (first, before) = (Character!, cameras.GetActiveVirtualCamera());
         new Vellox.Characters.CharacterActivator().ActivateCharacter("Garrow");
-        play.StepUntil(() => Character != first);
-        play.StepFor(2);
+        _play.StepUntil(() => Character != first);
+        _play.StepFor(2);
         first.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position + new Vector3(-0.5f, 0, -0.2f));
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.False(Machine.IsActive);
         CoreServices.Get<ICharactersService>()!.ActiveCharacter = first;
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.False(Machine.IsActive);
         Send(Character!.SceneObject!.Transform.Position);
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.True(Machine.IsActive && cameras.GetActiveVirtualCamera()!.Transform.IsChildOf(Machine.Transform));
-        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength);
-        play.StepFor(2);
+        _play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength);
+        _play.StepFor(2);
         Assert.Equal(before, cameras.GetActiveVirtualCamera());
     }
 
     [Fact]
     public void Tapping_the_machine_starts_it_but_not_during_the_cooldown()
     {
-        play.Hand.Tap(Play.PointOf(Machine.Transform.FindBelow("Body")!.Object));
-        play.StepUntil(static () => Machine.IsActive, seconds: 5);
-        play.StepUntil(static () => !Machine.IsActive, seconds: ActivityLength + 1);
-        play.StepFor(2);
+        _play.Hand.Tap(Play.PointOf(Machine.Transform.FindBelow("Body")!.Object));
+        _play.StepUntil(static () => Machine.IsActive, seconds: 5);
+        _play.StepUntil(static () => !Machine.IsActive, seconds: ActivityLength + 1);
+        _play.StepFor(2);
         Assert.True(IsAsleep());
         int shimmers = Shimmers;
         for (int i = 0; i < 12; i++)
         {
             Tap("Body");
             Assert.Single(Objects.FindActive<BubbleDisk>());
-            play.StepFor(0.3f);
+            _play.StepFor(0.3f);
             Tap("Bubble(Clone)");
             Assert.Empty(Objects.FindActive<BubbleDisk>());
         }
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Equal(shimmers, Shimmers);
 
         // The character is still inside the ring when the cooldown ends.
-        play.StepUntil(static () => IsOpen, seconds: Cooldown);
+        _play.StepUntil(static () => IsOpen, seconds: Cooldown);
         Assert.False(IsAsleep());
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.False(Machine.IsActive);
         Tap("Body");
-        play.StepUntil(static () => Machine.IsActive, seconds: 2);
+        _play.StepUntil(static () => Machine.IsActive, seconds: 2);
 
         static bool IsAsleep() => Machine.Transform.FindBelow("Sleep")!.Object.ActiveSelf;
 
         void Tap(string part)
         {
-            play.Hand.Tap(Play.PointOf(Machine.Transform.FindBelow(part)!.Object));
-            play.Step(2);
+            _play.Hand.Tap(Play.PointOf(Machine.Transform.FindBelow(part)!.Object));
+            _play.Step(2);
         }
     }
 
@@ -233,39 +233,39 @@ public sealed class BubbleMachineTests : IDisposable
     public void Machine_can_soon_be_started_again_after_the_player_has_quit()
     {
         StepOnSpot();
-        play.StepFor(1);
+        _play.StepFor(1);
         OpenQuitMenu();
-        play.Tap("Leave");
-        play.StepFor(2);
+        _play.Tap("Leave");
+        _play.StepFor(2);
         Assert.False(Machine.IsActive);
         Assert.Empty(Objects.FindActive<BubbleDisk>());
-        play.Travel("Garden");
+        _play.Travel("Garden");
         Assert.False(CharacterUtilities.IsControlsLocked);
-        play.Travel("SaltmereBay");
-        GoTo(nearMachine);
-        play.StepUntil(() => Objects.FindActive<BubbleMakerMachine>().Length == 1 && IsOpen, seconds: 3);
+        _play.Travel("SaltmereBay");
+        GoTo(s_nearMachine);
+        _play.StepUntil(() => Objects.FindActive<BubbleMakerMachine>().Length == 1 && IsOpen, seconds: 3);
     }
 
     [Fact]
     public void Machine_starts_when_a_character_comes_and_stops_but_not_when_it_walks_past_or_away()
     {
         var spot = Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position;
-        var behindSpot = spot + (spot - nearMachine).Normalized() * 2;
+        var behindSpot = spot + (spot - s_nearMachine).Normalized() * 2;
         WalkTo(behindSpot);
         Assert.InRange(Vector3.Distance(Character!.SceneObject!.Transform.Position, behindSpot), 0, 0.5f);
-        WalkTo(nearMachine);
+        WalkTo(s_nearMachine);
         Assert.False(Machine.IsActive);
         WalkTo(spot + new Vector3(-0.5f, 0, -0.2f));
         Assert.True(Machine.IsActive);
 
         Machine.CancelActivity();
-        play.StepUntil(static () => IsOpen, seconds: 4);
-        WalkTo(nearMachine);
+        _play.StepUntil(static () => IsOpen, seconds: 4);
+        WalkTo(s_nearMachine);
         Assert.False(Machine.IsActive);
         WalkTo(spot);
         Machine.CancelActivity();
-        play.StepUntil(static () => IsOpen, seconds: 4);
-        play.StepFor(1);
+        _play.StepUntil(static () => IsOpen, seconds: 4);
+        _play.StepFor(1);
         Assert.False(Machine.IsActive);
         WalkTo(spot + new Vector3(-0.5f, 0, -0.2f));         // still inside the ring
         Assert.True(Machine.IsActive);
@@ -273,7 +273,7 @@ public sealed class BubbleMachineTests : IDisposable
         void WalkTo(Vector3 position)
         {
             Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(position, overrideControlLock: false);
-            play.StepFor(4);
+            _play.StepFor(4);
         }
     }
 
@@ -284,14 +284,14 @@ public sealed class BubbleMachineTests : IDisposable
     public void Bubble_machine_is_closed_during_missions_and_opens_right_afterwards()
     {
         StepOnSpot();
-        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
+        _play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
         var mission = new FakeMission();
         Activities.StartMission(mission);
-        play.StepFor(Cooldown + 1, 0.2f);
+        _play.StepFor(Cooldown + 1, 0.2f);
         Assert.False(IsOpen);
         // The machine does not seem to rest. If it is tapped, the player hears what to do instead.
         Assert.False(Machine.Transform.FindBelow("Sleep")!.Object.ActiveSelf);
-        play.Hand.Tap(Play.PointOf(Machine.Transform.FindBelow("Body")!.Object));
+        _play.Hand.Tap(Play.PointOf(Machine.Transform.FindBelow("Body")!.Object));
         Assert.Equal(1, mission.InstructionCount);
         Machine.Object.SetActive(false);
         Objects.Find("BubbleMachine")!.Transform.Child(0).Object.SetActive(true);
@@ -300,13 +300,13 @@ public sealed class BubbleMachineTests : IDisposable
         Assert.True(IsOpen);
 
         StepOnSpot();
-        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
+        _play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
         Activities.StartMission(mission);
         Activities.EndMission(mission);
         Assert.True(IsOpen);
 
         var second = Objects.Copy(Machine);
-        play.Step();
+        _play.Step();
         Activities.StartMission(mission);
         Assert.False(second.Transform.FindBelow("Ring")!.Object.ActiveInHierarchy);
     }
@@ -314,16 +314,16 @@ public sealed class BubbleMachineTests : IDisposable
     [Fact]
     public void Cooldown_is_limited_after_the_device_clock_was_wrong()
     {
-        now = now.AddYears(10);
-        play.Restart();
+        _now = _now.AddYears(10);
+        _play.Restart();
         Visit();
         StepOnSpot();
-        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
-        now = now.AddYears(-10);
-        play.Restart();
+        _play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
+        _now = _now.AddYears(-10);
+        _play.Restart();
         Visit();
         Assert.False(IsOpen);
-        play.StepFor(Cooldown + 1, 0.2f);
+        _play.StepFor(Cooldown + 1, 0.2f);
         Assert.True(IsOpen);
     }
 
@@ -331,10 +331,10 @@ public sealed class BubbleMachineTests : IDisposable
     public void Flying_bubbles_allocate_nothing()
     {
         StepOnSpot();
-        play.StepFor(3.6f);
+        _play.StepFor(3.6f);
         Machine.StopDemoBubbling();
         Assert.InRange(Objects.FindActive<BubbleDisk>().Length, 8, 13);
-        Assert.Equal(0, Play.AllocatedBytes(() => play.Step(2)));
+        Assert.Equal(0, Play.AllocatedBytes(() => _play.Step(2)));
     }
 
     private sealed class FakeMission : IActivityMission

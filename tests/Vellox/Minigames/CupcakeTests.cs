@@ -13,18 +13,18 @@ public sealed class CupcakeTests : IDisposable
 {
     private const float TrailDuration = 100;
 
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public CupcakeTests() => Visit();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private void Visit()
     {
-        play.StartIn("SaltmereBay");
-        if (Character is null) play.Tap("Tansy");
-        play.StepUntil(() => Character is not null);
-        play.StepFor(1);
+        _play.StartIn("SaltmereBay");
+        if (Character is null) _play.Tap("Tansy");
+        _play.StepUntil(() => Character is not null);
+        _play.StepFor(1);
     }
 
     private static ICharactersService Characters => CoreServices.Get<ICharactersService>()!;
@@ -37,14 +37,14 @@ public sealed class CupcakeTests : IDisposable
     private Vector3 CreateCupcake()
     {
         Cupcakes.CreateCupcake();
-        play.StepUntil(() => Visible.Length == 1);
+        _play.StepUntil(() => Visible.Length == 1);
         return Visible[0].Transform.Position;
     }
 
     private void Eat()
     {
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Visible[0].Transform.Position);
-        play.StepFor(1);
+        _play.StepFor(1);
     }
 
     [Fact]
@@ -52,28 +52,28 @@ public sealed class CupcakeTests : IDisposable
     {
         CreateCupcake();
         Assert.Null(Trail);
-        play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_GIFT_CUPCAKE" });
+        _play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_GIFT_CUPCAKE" });
         Eat();
         Assert.Empty(Visible);
         var trail = Trail;
         Assert.NotNull(trail);
 
-        play.StepFor(TrailDuration * 0.6f, 0.1f);
-        play.OpenMap();
-        play.StepFor(TrailDuration, 0.1f);                  // the time of the trail is paused
-        play.Tap("Back");
-        play.AwaitView("SaltmereBay_Stage");
+        _play.StepFor(TrailDuration * 0.6f, 0.1f);
+        _play.OpenMap();
+        _play.StepFor(TrailDuration, 0.1f);                 // the time of the trail is paused
+        _play.Tap("Back");
+        _play.AwaitView("SaltmereBay_Stage");
         var first = Character;
         Characters.Load("Brisa");
-        play.StepUntil(() => Characters.GetCharacter("Brisa") is not null);
+        _play.StepUntil(() => Characters.GetCharacter("Brisa") is not null);
         Characters.ActiveCharacter = Characters.GetCharacter("Brisa");
-        play.Step(2);
+        _play.Step(2);
         Assert.NotEqual(first, Character);
         Assert.Equal(trail, Trail);
-        play.StepFor(TrailDuration * 0.35f, 0.1f);
+        _play.StepFor(TrailDuration * 0.35f, 0.1f);
         Assert.Equal(trail, Trail);
         CreateCupcake();                                    // the new cupcake stays when the old trail ends
-        play.StepFor(TrailDuration * 0.1f, 0.1f);
+        _play.StepFor(TrailDuration * 0.1f, 0.1f);
         Assert.Null(Trail);
         Eat();
         Assert.True(Trail is { } next && next != trail);    // the next cupcake is of another kind
@@ -86,7 +86,7 @@ public sealed class CupcakeTests : IDisposable
         var crates = Objects.New("Crates").Add<BoxCollider>();
         (crates.Size, crates.Transform.Position) = (new(1, 3, 1), transform.Position + new Vector3(0, 1, 1));
         transform.Rotation = Quaternion.Identity;
-        play.Step();
+        _play.Step();
         var offset = (CreateCupcake() - transform.Position).WithY(0);
         Assert.InRange(offset.Length(), 1.5f, 2.5f);
         Assert.InRange(offset.Normalized().Z, -1, 0.9f);
@@ -98,10 +98,10 @@ public sealed class CupcakeTests : IDisposable
     {
         var navigator = Character!.GetCachedComponent<ICharacterNavigator>()!;
         navigator.SetPosition(new(13.6f, 0, -4.4f));
-        play.StepUntil(static () => Objects.FindActive<BubbleMakerProximityHotspot>().Length == 1);
+        _play.StepUntil(static () => Objects.FindActive<BubbleMakerProximityHotspot>().Length == 1);
         var spot = Objects.FindActive<BubbleMakerProximityHotspot>().Single();
         navigator.SetPosition(spot.Transform.Position - new Vector3(0, 0, 2));
-        play.StepFor(2);
+        _play.StepFor(2);
         Character.SceneObject!.Transform.Rotation = Quaternion.Identity;
         var offset = (CreateCupcake() - spot.Transform.Position).WithY(0);
         Assert.True(offset.Length() >= spot.StartVolume.Range);
@@ -114,10 +114,10 @@ public sealed class CupcakeTests : IDisposable
         var transform = Character!.SceneObject!.Transform;
         Assert.True(Navigation.Nearest(new(-40, 0, -14), 40, Navigation.AllAreas, out var edge));
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(edge.Point);
-        play.StepFor(1);
+        _play.StepFor(1);
         transform.Rotation = Maths.Look(-Vector3.UnitX);
         Assert.InRange((CreateCupcake() - transform.Position).WithY(0).Length(), 1, 2.5f);
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Single(Visible);
     }
 
@@ -125,7 +125,7 @@ public sealed class CupcakeTests : IDisposable
     public void Cupcake_trail_follows_a_character_that_is_activated_while_it_loads()
     {
         Characters.Load("Brisa");
-        play.StepUntil(() => Characters.GetCharacter("Brisa") is not null);
+        _play.StepUntil(() => Characters.GetCharacter("Brisa") is not null);
         CreateCupcake();
         Visible[0].OnItemPickedUp += static () => Characters.ActiveCharacter = Characters.GetCharacter("Brisa");
         Eat();
@@ -137,18 +137,18 @@ public sealed class CupcakeTests : IDisposable
     public void Cupcake_that_was_not_eaten_is_restored_on_the_next_visit(string? invalidPosition)
     {
         var position = CreateCupcake();
-        play.Travel("Garden");
+        _play.Travel("Garden");
         Assert.Empty(Visible);
         if (invalidPosition is not null) SaveManager.Instance.Save("CupcakeSavedPosition", invalidPosition);
-        play.Travel("SaltmereBay");
-        play.StepUntil(() => Visible.Length == 1);
+        _play.Travel("SaltmereBay");
+        _play.StepUntil(() => Visible.Length == 1);
         if (invalidPosition is null) Assert.Equal(position, Visible[0].Transform.Position);
         else Assert.True(Navigation.Nearest(Visible[0].Transform.Position, 0.3f, Navigation.AllAreas, out _));
         Eat();
         Assert.NotNull(Trail);
-        play.Travel("Garden");
-        play.Travel("SaltmereBay");
-        play.StepFor(0.5f);
+        _play.Travel("Garden");
+        _play.Travel("SaltmereBay");
+        _play.StepFor(0.5f);
         Assert.Empty(Visible);
     }
 

@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Tests;
 /// <summary>Tests minigames with two steps, which only record their calls.</summary>
 public sealed class MinigameTests
 {
-    private static readonly string[] bothSteps = ["first started", "first unloaded", "last started", "last unloaded"];
+    private static readonly string[] s_bothSteps = ["first started", "first unloaded", "last started", "last unloaded"];
 
     private readonly List<string> _events = [];
     private readonly RecordingStep _first, _last;
@@ -45,16 +45,16 @@ public sealed class MinigameTests
     public void SelfManagedMinigame_raises_MinigameReturn_after_its_last_step()
     {
         PlayBoth(new SelfManagedMinigame());
-        Assert.Equal([.. bothSteps, "last unloaded", "view unloaded", "returned"], _events);
+        Assert.Equal([.. s_bothSteps, "last unloaded", "view unloaded", "returned"], _events);
     }
 
     [Fact]
     public void Minigame_stays_loaded_after_its_last_step_until_Unload()
     {
         using var minigame = PlayBoth(new Minigame());
-        Assert.Equal(bothSteps, _events);
+        Assert.Equal(s_bothSteps, _events);
         minigame.Unload();
-        Assert.Equal([.. bothSteps, "last unloaded", "view unloaded"], _events);
+        Assert.Equal([.. s_bothSteps, "last unloaded", "view unloaded"], _events);
         int loaded = 0;
         _last.Loaded += _ => loaded++;
         _last.Load();
@@ -143,7 +143,7 @@ public sealed class MinigameTests
         var minigame = new SelfManagedMinigame();
         minigame.Steps.Add(new FailingStep(failsInStart));
         PlayBoth(minigame);
-        Assert.Equal([.. bothSteps, "last unloaded", "view unloaded", "returned"], _events);
+        Assert.Equal([.. s_bothSteps, "last unloaded", "view unloaded", "returned"], _events);
         Assert.Single(play.LogErrors);
     }
 }

@@ -16,21 +16,21 @@ public sealed class PosterTests : IDisposable
 {
     private const int ShimmerPerPoster = 5;
 
-    private readonly Play play = new();
-    private DateTime now = new(2026, 5, 1, 8, 0, 0, DateTimeKind.Utc);
+    private readonly Play _play = new();
+    private DateTime _now = new(2026, 5, 1, 8, 0, 0, DateTimeKind.Utc);
 
     public PosterTests() => Visit();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private void Visit()
     {
-        Clock.CalendarSource = () => now;
-        play.StartIn("SaltmereBay");
-        if (Character is null) play.Tap("Tansy");
-        play.StepUntil(() => Character is not null && Posters.Length == 4);
+        Clock.CalendarSource = () => _now;
+        _play.StartIn("SaltmereBay");
+        if (Character is null) _play.Tap("Tansy");
+        _play.StepUntil(() => Character is not null && Posters.Length == 4);
         CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);  // otherwise shimmer on the ground would be counted, too
-        play.StepFor(1.2f);
+        _play.StepFor(1.2f);
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -43,7 +43,7 @@ public sealed class PosterTests : IDisposable
     private void GoTo(PosterInteractable poster)
     {
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
-        play.StepFor(2);
+        _play.StepFor(2);
     }
 
     private void Tap(PosterInteractable poster)
@@ -52,7 +52,7 @@ public sealed class PosterTests : IDisposable
         TapSheet(poster);
     }
 
-    private void TapSheet(PosterInteractable poster) => play.Hand.Tap(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
+    private void TapSheet(PosterInteractable poster) => _play.Hand.Tap(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
 
     /// <summary>Returns how much shimmer the player gets for a tap on the poster.</summary>
     private int TapAndCountShimmer(PosterInteractable poster)
@@ -60,7 +60,7 @@ public sealed class PosterTests : IDisposable
         GoTo(poster);
         int before = Shimmers;
         TapSheet(poster);
-        play.StepFor(2.5f);
+        _play.StepFor(2.5f);
         return Shimmers - before;
     }
 
@@ -73,15 +73,15 @@ public sealed class PosterTests : IDisposable
         Assert.Equal(ShimmerPerPoster, TapAndCountShimmer(Posters[3]));
 
         var textures = ColouredTextures.ToList();
-        now = now.AddHours(11.9);
-        play.Restart();
+        _now = _now.AddHours(11.9);
+        _play.Restart();
         Visit();
         Assert.Equal(textures, ColouredTextures);
         Assert.Equal(2, ColouredCount);
         Assert.Equal(ShimmerPerPoster, TapAndCountShimmer(Posters.First(static poster => !poster.IsGraffitied)));
 
-        now = now.AddHours(0.2);
-        play.Restart();
+        _now = _now.AddHours(0.2);
+        _play.Restart();
         Visit();
         Assert.Equal(0, ColouredCount);
     }
@@ -91,9 +91,9 @@ public sealed class PosterTests : IDisposable
     {
         var poster = Posters[2];
         GoTo(poster);
-        play.Hand.Press(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
-        if (isCancelled) play.Hand.CancelTouch();
-        else play.StepFor(1);
+        _play.Hand.Press(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
+        if (isCancelled) _play.Hand.CancelTouch();
+        else _play.StepFor(1);
         Assert.Equal(!isCancelled, poster.IsGraffitied);
     }
 
@@ -105,9 +105,9 @@ public sealed class PosterTests : IDisposable
             GoTo(poster);
             var start = Character!.SceneObject!.Transform.Position;
             TapSheet(poster);
-            play.StepFor(pause);
+            _play.StepFor(pause);
             TapSheet(poster);
-            play.StepFor(1.5f);
+            _play.StepFor(1.5f);
             return Vector3.Distance(start, Character.SceneObject.Transform.Position);
         });
         Assert.All(distances, static distance => Assert.InRange(distance, 0, 0.1f));
@@ -122,11 +122,11 @@ public sealed class PosterTests : IDisposable
         var start = Character!.SceneObject!.Transform.Position;
         for (int i = 0; i < 2; i++)                          // the first tap colours the poster
         {
-            play.Hand.Press(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
-            play.StepFor(0.5f);
+            _play.Hand.Press(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
+            _play.StepFor(0.5f);
             Assert.True(poster.IsGraffitied);
-            play.Hand.Lift();
-            play.StepFor(1.5f);
+            _play.Hand.Lift();
+            _play.StepFor(1.5f);
             Assert.InRange(Vector3.Distance(start, Character.SceneObject.Transform.Position), 0, 0.1f);
         }
     }
@@ -147,10 +147,10 @@ public sealed class PosterTests : IDisposable
         var board = ScreenBounds.Of(poster.Transform.FindBelow("Sheet")!.Object)!.Value;
         for (int i = 0; i < 4; i++)
         {
-            for (int frame = 0; frame < 90; frame++) play.Hand.Move(board.Middle + new Vector2(strokeLength * board.Size / 2 * MathF.Sin(frame / 5f), 0));
-            play.Hand.Move(board.Middle);
-            if (i % 2 == 0) play.Hand.Lift();
-            play.StepFor(1.5f);                             // the child looks at the picture, sometimes without lifting the finger
+            for (int frame = 0; frame < 90; frame++) _play.Hand.Move(board.Middle + new Vector2(strokeLength * board.Size / 2 * MathF.Sin(frame / 5f), 0));
+            _play.Hand.Move(board.Middle);
+            if (i % 2 == 0) _play.Hand.Lift();
+            _play.StepFor(1.5f);                            // the child looks at the picture, sometimes without lifting the finger
         }
         Assert.True(poster.IsGraffitied);
         Assert.InRange(Vector3.Distance(start, Character.SceneObject.Transform.Position), 0, 0.1f);
@@ -164,8 +164,8 @@ public sealed class PosterTests : IDisposable
         var start = Character!.SceneObject!.Transform.Position;
         var middle = Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object);
         var size = Display.Main.RenderingSize;
-        play.Hand.Drag(middle, isLeaving ? new Vector2(middle.X > size.X / 2 ? 0.25f : 0.75f, 0.4f) * size : middle, frames: 30);
-        play.StepFor(2);
+        _play.Hand.Drag(middle, isLeaving ? new Vector2(middle.X > size.X / 2 ? 0.25f : 0.75f, 0.4f) * size : middle, frames: 30);
+        _play.StepFor(2);
         Assert.True(poster.IsGraffitied);
         Assert.True(Vector3.Distance(start, Character.SceneObject.Transform.Position) > 0.5f);
     }
@@ -180,10 +180,10 @@ public sealed class PosterTests : IDisposable
         GoTo(poster);
         var board = poster.Transform.Find("Root")!;
         var upright = board.LocalRotation;
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Equal(upright, board.LocalRotation);
         TapSheet(poster);
-        play.StepFor(0.2f);
+        _play.StepFor(0.2f);
         Assert.NotEqual(upright, board.LocalRotation);
         Assert.Equal(isColoured, poster.IsGraffitied);
     }
@@ -216,7 +216,7 @@ public sealed class PosterTests : IDisposable
         GoTo(poster);
         int taps = 0;
         box.TouchBegan += _ => taps++;
-        play.Hand.Tap(Play.PointOf(box.Object));
+        _play.Hand.Tap(Play.PointOf(box.Object));
         Assert.Equal((true, 1), (poster.IsGraffitied, taps));
     }
 
@@ -227,8 +227,8 @@ public sealed class PosterTests : IDisposable
         GoTo(Posters[0]);
         int before = Shimmers;
         TapSheet(Posters[0]);
-        play.StepFor(seconds);
-        play.Crash();
+        _play.StepFor(seconds);
+        _play.Crash();
         Visit();
         Assert.Equal((before + ShimmerPerPoster, 1), (Shimmers, ColouredCount));
     }
@@ -241,7 +241,7 @@ public sealed class PosterTests : IDisposable
         Tap(Posters[0]);
         SaveManager.Instance.Save("PosterActivityPostersGraffitied", 4);
         SaveManager.Instance.Save("PosterActivityPaintedPictures", 0b1111 & ~(1 << Array.IndexOf(["Boat", "Whale", "Balloon", "Cake"], last)));
-        play.Restart();
+        _play.Restart();
         Visit();
         var poster = Posters.Single(static poster => !poster.IsGraffitied);
         Assert.Equal((last, ShimmerPerPoster), (poster.ImageName, TapAndCountShimmer(poster)));
@@ -254,7 +254,7 @@ public sealed class PosterTests : IDisposable
         Tap(Posters[0]);
         Tap(Posters[1]);
         SaveManager.Instance.Remove("PosterActivityPaintedPictures");
-        play.Restart();
+        _play.Restart();
         Visit();
         Assert.Equal(2, ColouredCount);
     }

@@ -23,19 +23,19 @@ namespace Kestry.Vellox.Tests.Network;
 [Trait("Process", "2")]
 public sealed class CrossPromotionTests : IDisposable, IEventHandler
 {
-    private readonly string servedFolder = Directory.CreateTempSubdirectory("served-").FullName, previousFolder = DevelopmentServers.Folder;
-    private readonly List<string> events = [], pages = [], requests = [];
-    private readonly Play play = new();
-    private bool isOnline = true;
+    private readonly string _servedFolder = Directory.CreateTempSubdirectory("served-").FullName, _previousFolder = DevelopmentServers.Folder;
+    private readonly List<string> _events = [], _pages = [], _requests = [];
+    private readonly Play _play = new();
+    private bool _isOnline = true;
 
     public CrossPromotionTests()
     {
         var originalFolder = Path.GetFullPath(Path.Combine(Files.Root, "..", "tests", "Servers"));
-        Directory.CreateSymbolicLink(Path.Combine(servedFolder, "Pages"), Path.Combine(originalFolder, "Pages"));
+        Directory.CreateSymbolicLink(Path.Combine(_servedFolder, "Pages"), Path.Combine(originalFolder, "Pages"));
         foreach (var (folder, pattern) in (ReadOnlySpan<(string, string)>)[("Creatives", "*"), ("Documents", "Kestry*")])
             foreach (var file in Directory.GetFiles(Path.Combine(originalFolder, folder), pattern, SearchOption.AllDirectories))
             {
-                var copy = Path.Combine(servedFolder, Path.GetRelativePath(originalFolder, file));
+                var copy = Path.Combine(_servedFolder, Path.GetRelativePath(originalFolder, file));
                 Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
                 File.Copy(file, copy);
             }
@@ -44,25 +44,25 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
 
     public void Dispose()
     {
-        play.Dispose();
-        DevelopmentServers.Folder = previousFolder;
-        Directory.Delete(Path.Combine(servedFolder, "Pages"));
-        Directory.Delete(servedFolder, true);
+        _play.Dispose();
+        DevelopmentServers.Folder = _previousFolder;
+        Directory.Delete(Path.Combine(_servedFolder, "Pages"));
+        Directory.Delete(_servedFolder, true);
     }
 
-    private void Serve(string name, string document) => File.WriteAllText(Path.Combine(servedFolder, "Documents", name + ".json"), document);
+    private void Serve(string name, string document) => File.WriteAllText(Path.Combine(_servedFolder, "Documents", name + ".json"), document);
 
     private void ConnectToServers()
     {
         DevelopmentServers.Folder = Path.Combine(App.UserFolder, "servers");
-        var servers = new PublisherServers(servedFolder);
+        var servers = new PublisherServers(_servedFolder);
         WebHosts.Serve("maker.example", call =>
         {
-            requests.Add(call.Address.PathAndQuery);
-            return isOnline ? servers.Answer(call) : null;
+            _requests.Add(call.Address.PathAndQuery);
+            return _isOnline ? servers.Answer(call) : null;
         });
-        App.ReachabilitySource = () => isOnline ? Reachability.LocalNetwork : Reachability.None;
-        App.UrlOpener = address => pages.Add(address.PathAndQuery.Split('&')[0]);
+        App.ReachabilitySource = () => _isOnline ? Reachability.LocalNetwork : Reachability.None;
+        App.UrlOpener = address => _pages.Add(address.PathAndQuery.Split('&')[0]);
         App.Starting += () => DevelopmentServers.Connect(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
         KestryTelemetry.AddEventHandler(this);
     }
@@ -70,39 +70,39 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     private void StartOnline()
     {
         ConnectToServers();
-        play.Start();
-        play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()?.MediaProvider?.TextureCount >= 6, seconds: 30);
-        play.StepFor(1);
+        _play.Start();
+        _play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()?.MediaProvider?.TextureCount >= 6, seconds: 30);
+        _play.StepFor(1);
     }
 
-    void IEventHandler.OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => events.Add(name);
+    void IEventHandler.OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => _events.Add(name);
 
     private static KestryNetworkHubMoreKestry? Hub => Objects.FindFirst<KestryNetworkHubMoreKestry>();
     private static int ActiveCameraCount => Objects.FindActive<Camera>().Count(static camera => camera.Enabled);
 
-    private void TapOn(string parent, string name) => play.Tap(Objects.Find(parent)!.Transform.FindBelow(name)!.Object);
+    private void TapOn(string parent, string name) => _play.Tap(Objects.Find(parent)!.Transform.FindBelow(name)!.Object);
 
     private void AnswerNumberChallenge()
     {
-        play.AwaitView("AgeGate");
-        foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer) play.Tap("Key" + digit);
+        _play.AwaitView("AgeGate");
+        foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer) _play.Tap("Key" + digit);
     }
 
     private void AnswerShirtChallenge()
     {
-        play.AwaitView("AgeGate");
-        play.StepFor(1);
+        _play.AwaitView("AgeGate");
+        _play.StepFor(1);
         var answer = ((ExitGateChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer;
-        play.Tap(Objects.FindActive<KUIButton>().First(shirt => shirt.Text is { } text && text != null && text.Value == answer).Object);
+        _play.Tap(Objects.FindActive<KUIButton>().First(shirt => shirt.Text is { } text && text != null && text.Value == answer).Object);
     }
 
     private void OpenHub()
     {
-        play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        _play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
         TapOn("Toys", "Face");
         AnswerNumberChallenge();
-        play.StepUntil(() => Hub is not null);
-        play.Step(2);
+        _play.StepUntil(() => Hub is not null);
+        _play.Step(2);
     }
 
     /// <summary>Travels to the beach. If an advertisement is expected on the way, returns while it is open.</summary>
@@ -112,13 +112,13 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
             {"Enabled": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "EnterZone", "Enabled": true, "Type": "{{kind}}", "PaidFrequency": 1, "SecondsBetweenInterstitials": 0}]}
             """);
         StartOnline();
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.StepFor(1);                                     // an advertisement that has loaded too late is shown on the way to the next location
-        play.OpenMap();
-        play.TapOnMap("Beach");
-        if (isShown) play.StepUntil(() => Hub is not null, seconds: 30);
-        play.StepFor(1);
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.StepFor(1);                                    // an advertisement that has loaded too late is shown on the way to the next location
+        _play.OpenMap();
+        _play.TapOnMap("Beach");
+        if (isShown) _play.StepUntil(() => Hub is not null, seconds: 30);
+        _play.StepFor(1);
     }
 
     [Theory, InlineData("Interstitial"), InlineData("Video")]
@@ -127,15 +127,15 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         TravelToBeach(kind);
         TapOn("Shelf", "Open");
         AnswerShirtChallenge();
-        play.StepUntil(() => pages.Count > 0);
-        Assert.Equal([Page("CCO")], pages);
-        play.StepFor(5);                                     // after this time, a video can be closed
+        _play.StepUntil(() => _pages.Count > 0);
+        Assert.Equal([Page("CCO")], _pages);
+        _play.StepFor(5);                                    // after this time, a video can be closed
         TapOn("Shelf", "Close");
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Null(Hub);
         Assert.Equal(["OpenInterstitial", "TapCTAKQHub", "CloseInterstitial"], GetHubEvents());
-        play.Arrive("Beach");
-        play.Travel("SaltmereBay");
+        _play.Arrive("Beach");
+        _play.Travel("SaltmereBay");
     }
 
     [Fact]
@@ -145,43 +145,43 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
             {"Enabled": true, "PreloadOnInitialize": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "EnterZone", "Enabled": true, "Type": "Interstitial", "PaidFrequency": 1}]}
             """);
         ConnectToServers();
-        play.Start();
+        _play.Start();
         Assert.Equal(0, CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount);       // the advertisement and the hub are both waiting for their first image
         KestryNetworkHubButtonManager.Instance.ShowHubButton("Adventure");
-        play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount >= 6, seconds: 30);
-        play.StepFor(1);
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.StepFor(1);
+        _play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount >= 6, seconds: 30);
+        _play.StepFor(1);
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.StepFor(1);
         Assert.Single(Objects.FindActive<KestryNetworkHubMoreKestry>());
         TapOn("Shelf", "Close");
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Null(Hub);
     }
 
     [Theory, InlineData("Interstitial", false), InlineData("Video", false), InlineData("Video", true)]
     public void Broken_media_and_a_lost_connection_do_not_prevent_travelling(string kind, bool isConnectionLost)
     {
-        var file = Path.Combine(servedFolder, "Creatives", "prod", kind == "Video" ? "CCO_run_all_180.avi" : "CCO_image_all_360.jpg");
+        var file = Path.Combine(_servedFolder, "Creatives", "prod", kind == "Video" ? "CCO_run_all_180.avi" : "CCO_image_all_360.jpg");
         if (!isConnectionLost) File.WriteAllBytes(file, File.ReadAllBytes(file)[..(kind == "Video" ? 20000 : 2)]);
         TravelToBeach(kind, isShown: kind == "Video");
         if (isConnectionLost)
         {
-            isOnline = false;
+            _isOnline = false;
             KestryInternetReachability.Refresh();
         }
         else if (kind == "Video")
         {
-            play.StepFor(5);
+            _play.StepFor(5);
             TapOn("Shelf", "Close");
         }
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Null(Hub);
-        play.Arrive("Beach");
+        _play.Arrive("Beach");
     }
 
     private static string Page(string app) => "/pages/store/apps/details?id=" + KestryNetworkCreativesConfiguration.GetAppMetadata(app)!.StoreKey;
-    private string[] GetHubEvents() => [.. events.Where(static name => name.EndsWith("Interstitial") || name.EndsWith("Hub"))];
+    private string[] GetHubEvents() => [.. _events.Where(static name => name.EndsWith("Interstitial") || name.EndsWith("Hub"))];
 
     [Fact]
     public void Nothing_about_the_player_is_sent_until_the_legal_notice_is_confirmed()
@@ -191,16 +191,16 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         // At the first launch, the notice arrives too late to be shown, because there is no intro.
         foreach (var view in (string[])["LandingPage", "LegalPrompt"])
         {
-            play.Restart();
+            _play.Restart();
             ConnectToServers();
-            play.Begin();
-            play.AwaitView(view);
-            play.StepFor(8);                                 // events are sent every five seconds
+            _play.Begin();
+            _play.AwaitView(view);
+            _play.StepFor(8);                                // events are sent every five seconds
         }
         string[] parts = ["uuid=", "/accounts", "/events", "/creatives"];
-        Assert.DoesNotContain(requests, address => parts.Any(address.Contains));
-        play.Tap("Yes");
-        play.StepUntil(() => parts.All(part => requests.Exists(address => address.Contains(part))), seconds: 20);
+        Assert.DoesNotContain(_requests, address => parts.Any(address.Contains));
+        _play.Tap("Yes");
+        _play.StepUntil(() => parts.All(part => _requests.Exists(address => address.Contains(part))), seconds: 20);
     }
 
     [Fact]
@@ -215,9 +215,9 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     public void Cross_promotion_tray_is_off_screen_until_a_view_requests_it()
     {
         ConnectToServers();
-        play.Begin();                                       // first-time players see the intro video
-        play.StepUntil(static () => Objects.FindFirst<CrossPromoTray>() is not null);
-        play.StepFor(1);
+        _play.Begin();                                      // first-time players see the intro video
+        _play.StepUntil(static () => Objects.FindFirst<CrossPromoTray>() is not null);
+        _play.StepFor(1);
         var board = (LayoutRect)Objects.FindFirst<CrossPromoTray>()!.Transform.FindBelow("Board")!;
         Assert.True(CameraManager.Instance.GUICamera!.WorldToScreen(board.ToWorld(new(board.Rect.Max, 0))).Y <= 0);
     }
@@ -226,22 +226,22 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     public void Configuration_that_arrives_late_can_still_skip_the_landing_page()
     {
         Serve("KestryNetworkDrawer", """{"SkipLandingPage": true}""");
-        isOnline = false;
+        _isOnline = false;
         ConnectToServers();
-        play.Start();
-        play.StepFor(1);
-        isOnline = true;                                   // the configuration arrives when the landing page is already open
+        _play.Start();
+        _play.StepFor(1);
+        _isOnline = true;                                  // the configuration arrives when the landing page is already open
         KestryInternetReachability.Refresh();
-        play.Arrive("SaltmereBay");
+        _play.Arrive("SaltmereBay");
     }
 
     [Fact]
     public void Repeated_visits_to_the_hub_leave_no_objects_behind()
     {
         StartOnline();
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.OpenMap();
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.OpenMap();
         int cameras = ActiveCameraCount, objects = 0;
         for (int visit = 0; visit < 12; visit++)
         {
@@ -251,14 +251,14 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
                 KestryNetworkHubButtonManager.Instance.OpenKestryNetworkHub();          // no second hub opens if an app sends the request twice
                 TapOn("Shelf", "MGA");
                 AnswerShirtChallenge();
-                play.StepUntil(() => pages.Count > 0);
-                Assert.Equal([Page("MGA")], pages);
-                play.StepFor(1);
+                _play.StepUntil(() => _pages.Count > 0);
+                Assert.Equal([Page("MGA")], _pages);
+                _play.StepFor(1);
             }
             if (visit % 2 == 0) TapOn("Shelf", "Close");
-            else play.Hand.PressKey(Key.Escape);
-            play.StepUntil(() => Hub is null);
-            play.StepFor(1);
+            else _play.Hand.PressKey(Key.Escape);
+            _play.StepUntil(() => Hub is null);
+            _play.StepFor(1);
             Assert.Equal((cameras, "WorldMap"), (ActiveCameraCount, FlowManager.Instance.CurrentView?.Name));
             if (visit == 1) objects = Objects.FindActive<Transform>().Count();
         }
@@ -266,8 +266,8 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         Assert.Equal(["OpenHub", "TapCTAKQHub", "CloseHub", "OpenHub", "CloseHub"], GetHubEvents()[..5]);
         var button = new List<eKestryNetworkHubButtonStatus>();
         KestryNetworkHubButtonManager.Instance.OnKestryNetworkHubButtonStatusChanged += button.Add;
-        play.TapOnMap("Beach");
-        play.Arrive("Beach");
+        _play.TapOnMap("Beach");
+        _play.Arrive("Beach");
         Assert.Contains(eKestryNetworkHubButtonStatus.SLIDING_OUT, button);       // this status tells other UI elements that they can use the space of the button again
     }
 
@@ -276,22 +276,22 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     {
         Display.Main.RenderingSize = new(960, 1040);
         StartOnline();
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.OpenMap();
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.OpenMap();
         OpenHub();
-        play.StepFor(1);
+        _play.StepFor(1);
         TapOn("Shelf", "Close");
-        play.StepUntil(() => Hub is null);
+        _play.StepUntil(() => Hub is null);
     }
 
     [Fact]
     public void Game_that_pauses_for_the_hub_resumes_if_the_hub_does_not_open()
     {
         StartOnline();
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.OpenMap();
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.OpenMap();
         var button = KestryNetworkHubButtonManager.Instance;
         button.OnKestryNetworkHubButtonOpening += () =>
         {
@@ -304,10 +304,10 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
             button.ShowHubButton("Worldmap");
         };
         AdvertisementHelper.CanShowAdvertisements = static () => false;
-        play.StepUntil(button.IsKestryNetworkHubButtonVisible);
+        _play.StepUntil(button.IsKestryNetworkHubButtonVisible);
         TapOn("Toys", "Face");
         AnswerNumberChallenge();
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.False(PauseManager.Instance.IsPaused);
         AdvertisementHelper.CanShowAdvertisements = static () => true;
         OpenHub();
@@ -318,9 +318,9 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     public void Hub_button_has_all_its_textures_when_it_becomes_visible()
     {
         StartOnline();
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
         var button = Objects.FindFirst<KestryNetworkHubButton>()!;
         Assert.All(["_MainTex", "_MaskTex", "_OutlineTex"], part => Assert.Equal(192, button.ButtonRendererMaterial!.Get<Texture>(part)?.Width));
         Assert.Equal(192, button.Transform.FindBelow("Icon")!.Object.Get<KUIImage>()!.Sprite?.Texture?.Width);
@@ -332,32 +332,32 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     {
         ConnectToServers();
         Preferences.Set("Intro_WasShown", 1);
-        play.Begin();
-        play.AwaitView("LandingPage");
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
+        _play.Begin();
+        _play.AwaitView("LandingPage");
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
         CoreServices.Get<IFtuxService>()!.SetAdventureFtuxCompleted(true);
         Objects.FindFirst<WorldMapPanel>()!.Show();
-        play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        _play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
     }
 
     [Fact]
     public void Mission_does_not_start_until_the_hub_is_closed()
     {
         StartOnline();
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.Tap("Brisa");
-        play.StepUntil(static () => Character is not null && Objects.FindFirst<ActivityMissionNPCSpot>() is not null, seconds: 15);
-        play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.Tap("Brisa");
+        _play.StepUntil(static () => Character is not null && Objects.FindFirst<ActivityMissionNPCSpot>() is not null, seconds: 15);
+        _play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
         TapOn("Toys", "Face");
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Objects.FindFirst<ActivityMissionNPCSpot>()!.NpcReference!.Position + new Vector3(0, 0, -1.2f));
         AnswerNumberChallenge();
-        play.StepUntil(() => Hub is not null);
-        play.StepFor(3);
+        _play.StepUntil(() => Hub is not null);
+        _play.StepFor(3);
         Assert.False(IsMissionActive);
         TapOn("Shelf", "Close");
-        play.StepUntil(static () => IsMissionActive, seconds: 2);
+        _play.StepUntil(static () => IsMissionActive, seconds: 2);
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -367,21 +367,21 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     public void Escape_closes_the_age_gate_but_not_the_trays_behind_it()
     {
         StartOnline();
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.Travel("CrystalLumenhall");
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.Travel("CrystalLumenhall");
         for (int i = 0; i < 2; i++)
         {
-            play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+            _play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
             TapOn("Toys", "Face");
-            play.AwaitView("AgeGate");
-            play.Hand.PressKey(Key.Escape);
-            play.AwaitView("CrystalLumenhall_Stage");
-            play.StepFor(1);
+            _play.AwaitView("AgeGate");
+            _play.Hand.PressKey(Key.Escape);
+            _play.AwaitView("CrystalLumenhall_Stage");
+            _play.StepFor(1);
             Assert.True(Objects.Find("EditBar")!.Get<KUIPanel>()!.IsShown);
         }
-        play.Hand.PressKey(Key.Escape);
-        play.StepFor(1);
+        _play.Hand.PressKey(Key.Escape);
+        _play.StepFor(1);
         Assert.False(Objects.Find("EditBar")!.Get<KUIPanel>()!.IsShown);
     }
 
@@ -389,32 +389,32 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     public void Game_continues_when_the_connection_is_lost(string step)
     {
         StartOnline();
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.OpenMap();
-        play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.OpenMap();
+        _play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
         if (step == "first age gate")
         {
             TapOn("Toys", "Face");
-            play.AwaitView("AgeGate");
+            _play.AwaitView("AgeGate");
         }
         else if (step != "button")
         {
             OpenHub();
             if (step != "hub") TapOn("Shelf", "MGA");
-            if (step == "second age gate") play.AwaitView("AgeGate");
+            if (step == "second age gate") _play.AwaitView("AgeGate");
         }
-        isOnline = false;
+        _isOnline = false;
         KestryInternetReachability.Refresh();
-        play.StepFor(1);
+        _play.StepFor(1);
         if (step == "first age gate") AnswerNumberChallenge();
-        play.AwaitView("WorldMap");
-        play.StepFor(1);
+        _play.AwaitView("WorldMap");
+        _play.StepFor(1);
         Assert.Null(Hub);
         Assert.False(KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
         Assert.Null(FlowManager.Instance.BackButtonReleasedAction());          // a remaining action would block the Escape key
-        Assert.Empty(pages);
-        play.TapOnMap("Beach");
-        play.Arrive("Beach");
+        Assert.Empty(_pages);
+        _play.TapOnMap("Beach");
+        _play.Arrive("Beach");
     }
 }

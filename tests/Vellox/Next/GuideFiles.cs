@@ -19,7 +19,7 @@ internal static partial class GuideFiles
     [GeneratedRegex("^`([^`\n]+/[^`\n]+)`[^\n]*\n\n```\\w+\n(.+?)^```", RegexOptions.Multiline | RegexOptions.Singleline)]
     private static partial Regex File { get; }
 
-    private static readonly string[] pages = ["content/README.md", "src/Vellox/README.md"];
+    private static readonly string[] s_pages = ["content/README.md", "src/Vellox/README.md"];
 
     /// <param name="names">
     /// Names in the guide and their replacements. Upper-case and lower-case forms are replaced, too. This avoids
@@ -42,7 +42,7 @@ internal static partial class GuideFiles
     private static string Read(string chapter, [CallerFilePath] string sourceFile = "")
     {
         var root = Path.Combine(Path.GetDirectoryName(sourceFile)!, "../../..");
-        var chapters = pages.SelectMany(page => System.IO.File.ReadAllText(Path.Combine(root, page)).Split("\n## "));
+        var chapters = s_pages.SelectMany(page => System.IO.File.ReadAllText(Path.Combine(root, page)).Split("\n## "));
         return Assert.Single(chapters, text => text.StartsWith(chapter + "\n", StringComparison.Ordinal));
     }
 }

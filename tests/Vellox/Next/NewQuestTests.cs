@@ -21,18 +21,18 @@ public sealed class NewQuestTests : IDisposable
 {
     private const int MaxVisits = 40;                           // the game picks the content of each visit at random, so it can take many visits until the new content appears
 
-    private readonly TestContent content = new TestContent().IncludeGameContent();
-    private readonly Play play = new();
-    private readonly List<string> voiceovers = [];
+    private readonly TestContent _content = new TestContent().IncludeGameContent();
+    private readonly Play _play = new();
+    private readonly List<string> _voiceovers = [];
 
     public NewQuestTests() => VoiceoverManager.VoiceoverStarted += voiceover =>
     {
-        if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.ResourceName);
+        if (voiceover.IsPlaying) _voiceovers.Add(voiceover.Resource.ResourceName);
     };
 
     public void Dispose()
     {
-        using (content) play.Dispose();                     // throws an exception if errors were logged
+        using (_content) _play.Dispose();                   // throws an exception if errors were logged
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -40,9 +40,9 @@ public sealed class NewQuestTests : IDisposable
 
     private void StartIn(string location, string character)
     {
-        play.StartIn(location);
-        if (Character is null) play.Tap(character);
-        play.StepUntil(() => Character?.ID == character);
+        _play.StartIn(location);
+        if (Character is null) _play.Tap(character);
+        _play.StepUntil(() => Character?.ID == character);
     }
 
     /// <summary>Leaves the location and returns, until the game has picked the new content at random.</summary>
@@ -50,10 +50,10 @@ public sealed class NewQuestTests : IDisposable
     {
         for (int visit = 1; visit <= MaxVisits; visit++)
         {
-            play.StepUntil(isReady, seconds: 20);
+            _play.StepUntil(isReady, seconds: 20);
             if (hasAppeared()) return;
-            play.EnterDirectly("Garden");
-            play.EnterDirectly(location);
+            _play.EnterDirectly("Garden");
+            _play.EnterDirectly(location);
         }
         Assert.Fail($"the new content did not appear on {MaxVisits} visits");
     }
@@ -61,7 +61,7 @@ public sealed class NewQuestTests : IDisposable
     private void MoveTo(Vector3 position)
     {
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
-        play.Step(3);
+        _play.Step(3);
     }
 
     private void MoveTo(ActivityMissionNPCSpotHandler questGiver)
@@ -73,16 +73,16 @@ public sealed class NewQuestTests : IDisposable
     private void StartQuest(ActivityMissionNPCSpotHandler questGiver)
     {
         MoveTo(questGiver);
-        play.StepUntil(static () => Activities.IsMissionActive && !CharacterUtilities.IsControlsLocked, seconds: 8);
-        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_DRAGON_", StringComparison.Ordinal));
-        play.Step(2);
+        _play.StepUntil(static () => Activities.IsMissionActive && !CharacterUtilities.IsControlsLocked, seconds: 8);
+        Assert.Contains(_voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_DRAGON_", StringComparison.Ordinal));
+        _play.Step(2);
     }
 
     private void AddQuests()
     {
-        var voiceFolder = Directory.CreateDirectory($"{content.Path}/spoken/Audio/VO/en").FullName;
-        File.Copy($"{content.Path}/quests/Audio/VO/en/VO_LOST_GLIDER_MARE.ogg", $"{voiceFolder}/VO_LOST_DRAGON_MARE.ogg");
-        content.Follow("Add a quest item", ("Kite", "Dragon"));
+        var voiceFolder = Directory.CreateDirectory($"{_content.Path}/spoken/Audio/VO/en").FullName;
+        File.Copy($"{_content.Path}/quests/Audio/VO/en/VO_LOST_GLIDER_MARE.ogg", $"{voiceFolder}/VO_LOST_DRAGON_MARE.ogg");
+        _content.Follow("Add a quest item", ("Kite", "Dragon"));
     }
 
     [Fact]
@@ -95,10 +95,10 @@ public sealed class NewQuestTests : IDisposable
         StartQuest(questGiver!);
         var item = questGiver!.AssociatedItem!;
         MoveTo(item.Transform.Position + new Vector3(0.5f, 0, 0));
-        play.StepUntil(() => item.Transform.IsChildOf(Character!.SceneObject!.Transform), seconds: 2);
+        _play.StepUntil(() => item.Transform.IsChildOf(Character!.SceneObject!.Transform), seconds: 2);
         MoveTo(questGiver);
-        play.StepUntil(static () => !Activities.IsMissionActive, seconds: 8);
-        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
+        _play.StepUntil(static () => !Activities.IsMissionActive, seconds: 8);
+        Assert.Contains(_voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
 
         static TreasureHuntNpcSpotHandler[] FindQuestGivers() => [.. Objects.FindActive<TreasureHuntNpcSpotHandler>().Where(static questGiver => questGiver.AssociatedItem is not null)];
     }
@@ -108,30 +108,30 @@ public sealed class NewQuestTests : IDisposable
     {
         AddQuests();
         StartIn("Beach", "Tansy");
-        play.StepUntil(static () => Objects.FindActive<GatherNpcSpotHandler>().Any(), seconds: 20);
+        _play.StepUntil(static () => Objects.FindActive<GatherNpcSpotHandler>().Any(), seconds: 20);
         var questGiver = Objects.FindActive<GatherNpcSpotHandler>().Single();
         StartQuest(questGiver);
         for (int i = 0; i < 2; i++)
         {
             MoveTo(Objects.FindActive<GatherItemController>().First(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf).Transform.Position);
-            play.StepFor(1);
+            _play.StepFor(1);
         }
-        play.StepUntil(() => questGiver.IsActivityStarted, seconds: 3);
+        _play.StepUntil(() => questGiver.IsActivityStarted, seconds: 3);
         MoveTo(questGiver);
-        play.StepUntil(static () => !Activities.IsMissionActive, seconds: 9);
-        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
+        _play.StepUntil(static () => !Activities.IsMissionActive, seconds: 9);
+        Assert.Contains(_voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
     }
 
     [Fact]
     public void Vase_added_as_in_the_guide_can_be_repaired()
     {
-        content.Follow("Add a vase or an animal to the trails", ("Kettle", "Samovar"));
+        _content.Follow("Add a vase or an animal to the trails", ("Kettle", "Samovar"));
         StartIn("SaltmereBay", "Tansy");
         ReturnUntil(static () => Skill().CurrentStartPoint!.Name.StartsWith("Samovar", StringComparison.Ordinal), "SaltmereBay", static () => Skill().CurrentStartPoint is not null);
         MoveTo(Skill().CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
-        play.StepUntil(static () => Skill().FollowPath!.IsActive, seconds: 9);
-        play.LeadCharacter(static () => Skill().FollowPath!.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => !Skill().IsActive);
-        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_VASE_THANKS_", StringComparison.Ordinal));
+        _play.StepUntil(static () => Skill().FollowPath!.IsActive, seconds: 9);
+        _play.LeadCharacter(static () => Skill().FollowPath!.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => !Skill().IsActive);
+        Assert.Contains(_voiceovers, static voiceover => voiceover.StartsWith("VO_VASE_THANKS_", StringComparison.Ordinal));
 
         static TansySkillActivityManager Skill() => (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
     }
@@ -139,21 +139,21 @@ public sealed class NewQuestTests : IDisposable
     [Fact]
     public void Animal_added_as_in_the_guide_can_be_freed_from_the_haystack()
     {
-        content.Follow("Add a vase or an animal to the trails", ("Mouse", "Vole"));
+        _content.Follow("Add a vase or an animal to the trails", ("Mouse", "Vole"));
         StartIn("Beach", "Garrow");
         ReturnUntil(() =>
         {
             MoveTo(Rescue().NPC!.Transform.Position + new Vector3(0, 0, -1.2f));
-            play.StepUntil(static () => Rescue().FollowPath!.IsActive, seconds: 6);
+            _play.StepUntil(static () => Rescue().FollowPath!.IsActive, seconds: 6);
             return Rescue().StuckCritter!.Name.StartsWith("Vole", StringComparison.Ordinal);
         }, "Beach", static () => Rescue() is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true });
-        play.StepUntil(() =>
+        _play.StepUntil(() =>
         {
             Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(Rescue().NPC!.Transform.Position, overrideControlLock: false);
             return !Rescue().CanCritterMove;
         }, seconds: 30);
         Assert.True(Rescue().StuckCritter!.ActiveInHierarchy);
-        play.StepUntil(static () => !Rescue().IsActive, seconds: 9);
+        _play.StepUntil(static () => !Rescue().IsActive, seconds: 9);
 
         static CritterRescueActivityManager Rescue() => (CritterRescueActivityManager)Activities.GetActivity(nameof(CritterRescueActivityManager))!;
     }
@@ -161,21 +161,21 @@ public sealed class NewQuestTests : IDisposable
     [Fact]
     public void Poster_added_as_in_the_guide_grants_shimmer_and_stays_coloured()
     {
-        content.Follow("Add a cupcake or a poster", ("Moon", "Comet"));
+        _content.Follow("Add a cupcake or a poster", ("Moon", "Comet"));
         StartIn("SaltmereBay", "Tansy");
         ReturnUntil(static () => Find("Comet") is not null, "SaltmereBay", AreAllLoaded);
         var poster = Find("Comet")!;
         CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);           // shimmer on the ground would be counted, too
         MoveTo(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
-        play.StepFor(2);
+        _play.StepFor(2);
         int before = Shimmers();
-        play.Hand.Tap(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
-        play.StepFor(2.5f);
+        _play.Hand.Tap(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
+        _play.StepFor(2.5f);
         Assert.Equal((5, "WhaleColour"), (Shimmers() - before, poster.Transform.FindBelow("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
         Assert.StartsWith("PuffCake", poster.PosterFX!.Name);
 
-        content.Write("asteroid/Posters/Pictures/Asteroid.asset.json", """{"type": "PosterPicture", "Pencil": "Textures/Posters/BoatPencil"}""");
-        play.Restart();
+        _content.Write("asteroid/Posters/Pictures/Asteroid.asset.json", """{"type": "PosterPicture", "Pencil": "Textures/Posters/BoatPencil"}""");
+        _play.Restart();
         StartIn("SaltmereBay", "Tansy");
         ReturnUntil(static () => Find("Comet") is not null && Find("Asteroid") is not null, "SaltmereBay", AreAllLoaded);
         Assert.Equal((true, false), (Find("Comet")!.IsGraffitied, Find("Asteroid")!.IsGraffitied));
@@ -188,8 +188,8 @@ public sealed class NewQuestTests : IDisposable
     [Fact]
     public void Cupcake_added_as_in_the_guide_appears_after_the_others()
     {
-        content.Follow("Add a cupcake or a poster", ("Moon", "Comet"), ("TrailOfStars", "TrailOfComets"));
-        content.Write("comet/Cupcakes/TrailOfComets.template.json", """{"name": "TrailOfComets", "template": "Cupcakes/TrailOfStars"}""");
+        _content.Follow("Add a cupcake or a poster", ("Moon", "Comet"), ("TrailOfStars", "TrailOfComets"));
+        _content.Write("comet/Cupcakes/TrailOfComets.template.json", """{"name": "TrailOfComets", "template": "Cupcakes/TrailOfStars"}""");
         StartIn("SaltmereBay", "Tansy");
         var trails = new List<string>();
         for (int i = 0; i < 4; i++)
@@ -201,22 +201,22 @@ public sealed class NewQuestTests : IDisposable
         Assert.Contains(trails, static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal));
 
         for (int i = 0; i <= trails.FindIndex(static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal)); i++) CreateCupcake();
-        content.Write("asteroid/Cupcakes/More/Asteroid.asset.json", """{"type": "CupcakeData", "_cupcakePrefab": "Cupcakes/Petals", "_trailPrefab": "Cupcakes/TrailOfPetals"}""");
-        play.Restart();
+        _content.Write("asteroid/Cupcakes/More/Asteroid.asset.json", """{"type": "CupcakeData", "_cupcakePrefab": "Cupcakes/Petals", "_trailPrefab": "Cupcakes/TrailOfPetals"}""");
+        _play.Restart();
         StartIn("SaltmereBay", "Tansy");
         Assert.StartsWith("TrailOfComets", CollectCupcake());
 
         void CreateCupcake()
         {
             CoreServices.Get<ICupcakeService>()!.CreateCupcake();
-            play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
+            _play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
         }
 
         string CollectCupcake()
         {
-            play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
+            _play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
             MoveTo(Objects.FindActive<CupcakeController>().Single().Transform.Position);
-            play.StepFor(1.5f);
+            _play.StepFor(1.5f);
             return Character!.GetCachedComponent<CharacterTrailController>()!.Transform.Child(0).Name;
         }
     }

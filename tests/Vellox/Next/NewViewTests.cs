@@ -14,27 +14,27 @@ namespace Kestry.Vellox.Tests;
 /// <summary>Adds a view, a minigame, a language and a module as described in the guides.</summary>
 public sealed class NewViewTests : IDisposable
 {
-    private readonly TestContent content = new TestContent().IncludeGameContent();
-    private readonly Play play = new();
+    private readonly TestContent _content = new TestContent().IncludeGameContent();
+    private readonly Play _play = new();
 
     public void Dispose()
     {
-        using (content) play.Dispose();                     // throws an exception if errors were logged
+        using (_content) _play.Dispose();                   // throws an exception if errors were logged
     }
 
     [Fact]
     public void View_added_as_in_the_guide_opens_and_closes()
     {
-        content.Follow("Screens", ("Shop", "Stall"));
-        play.Start();
+        _content.Follow("Screens", ("Shop", "Stall"));
+        _play.Start();
         FlowManager.Instance.TriggerAction("GO_TO_STALL");
-        play.AwaitView("Stall");
-        play.Tap("Shut");
-        play.AwaitView("LandingPage");
+        _play.AwaitView("Stall");
+        _play.Tap("Shut");
+        _play.AwaitView("LandingPage");
         FlowManager.Instance.TriggerAction("GO_TO_STALL");
-        play.AwaitView("Stall");
-        play.Hand.PressKey(Key.Escape);
-        play.AwaitView("LandingPage");
+        _play.AwaitView("Stall");
+        _play.Hand.PressKey(Key.Escape);
+        _play.AwaitView("LandingPage");
     }
 
     private sealed class FlyDragon : MinigameStep
@@ -56,31 +56,31 @@ public sealed class NewViewTests : IDisposable
     [Fact]
     public void Minigame_added_as_in_the_guide_starts_and_returns_to_the_location()
     {
-        content.Follow("Add a minigame", ("Kite", "Dragon"));
-        play.StartIn("Beach", "Tansy");
+        _content.Follow("Add a minigame", ("Kite", "Dragon"));
+        _play.StartIn("Beach", "Tansy");
         var entrance = Objects.Copy(Resources.Load<SceneObject>("Dragons/Entry")!, Game.ActiveStage!.Transform);
         entrance.Transform.Position = new(2.7f, 0, -3.1f);
-        play.LeadCharacter(() => entrance.Transform.Position, until: static () => Game.IsCovered);
-        play.AwaitView("Dragons");
-        play.StepFor(4);
+        _play.LeadCharacter(() => entrance.Transform.Position, until: static () => Game.IsCovered);
+        _play.AwaitView("Dragons");
+        _play.StepFor(4);
         Assert.Equal("Dragons", FlowManager.Instance.CurrentView!.Name);
-        play.Arrive("Beach");
+        _play.Arrive("Beach");
     }
 
     [Fact]
     public void Language_added_as_in_the_guide_can_be_chosen_and_is_saved()
     {
-        content.Follow("Texts and languages");
-        play.Start();
-        play.OpenSettings();
+        _content.Follow("Texts and languages");
+        _play.Start();
+        _play.OpenSettings();
         Assert.Equal("Italiano", Objects.Find("it")!.Get<KUIToggleButton>()!.Text);
         Assert.Equal("en", Objects.FindActive<LanguageToggleButton>().MinBy(static button => button.Transform.SiblingIndex)!.Name);
-        play.Tap("it");
-        play.Step(2);
+        _play.Tap("it");
+        _play.Step(2);
         Assert.Equal("Impostazioni", Objects.Find("Title")!.Get<KUIText>()!.Value);
         Assert.Equal("Language", Objects.Find("Row04Language")!.Transform.Find("Label")!.Object.Get<KUIText>()!.Value);
-        play.Restart();
-        play.Start();
+        _play.Restart();
+        _play.Start();
         Assert.Equal("it", CoreServices.Get<ILocalizationService>()!.Locale!.ID);
     }
 
@@ -103,8 +103,8 @@ public sealed class NewViewTests : IDisposable
     [Fact]
     public void Module_added_as_in_the_guide_is_initialized_with_its_settings()
     {
-        content.Follow("Modules", ("Weather", "Tide"));
-        play.Start();
+        _content.Follow("Modules", ("Weather", "Tide"));
+        _play.Start();
         Assert.Equal(3, CoreServices.Get<TideSettings>()!.Wind);
     }
 }

@@ -14,10 +14,10 @@ public sealed class ContrastTests : IDisposable
     private const float MinContrast = 4.5f, MinLargeContrast = 3;
     private const int LargeSize = 48;                        // canvas units; large enough even if the window is only half as high as the screen
 
-    private readonly Play play = new();
-    private readonly Window window = new(1024, 768, "Contrast", isHidden: true);
-    private readonly Texture shown = new(), hidden = new();  // the screen with and without its texts
-    private readonly List<string> pale = [];
+    private readonly Play _play = new();
+    private readonly Window _window = new(1024, 768, "Contrast", isHidden: true);
+    private readonly Texture _shown = new(), _hidden = new(); // the screen with and without its texts
+    private readonly List<string> _pale = [];
 
     public ContrastTests()
     {
@@ -28,34 +28,34 @@ public sealed class ContrastTests : IDisposable
 
     public void Dispose()
     {
-        window.Dispose();
-        play.Dispose();
+        _window.Dispose();
+        _play.Dispose();
     }
 
     [Fact]
     public void Texts_of_age_gates_and_dialogs_are_easy_to_read()
     {
-        play.Start();
+        _play.Start();
         foreach (var type in Enum.GetValues<AgeGateChallengeType>()) MeasureView("AgeGate", () => CreateGate(type).ShowAgeGate());
         MeasureView("MixedAudienceGate", static () => new AgeGateBuilder { FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE" }.ShowAgeGate());
         MeasureView("QuitPrompt", static () => FlowManager.Instance.TriggerAction("GO_TO_QUIT_PROMPT"));
         foreach (var (view, action) in ((string, string)[])[("DialogPrompt", "GO_TO_DIALOG_PROMPT"), ("LegalPrompt", "GO_TO_LEGAL_PROMPT")])
             MeasureView(view, () => new DialogBuilder { FlowAction = action, TitleText = "Title", MessageText = "Message", ScrollMessageText = "Text", CancelButtonText = "No", ConfirmButtonText = "Yes" }.ShowDialog());
-        Assert.True(pale.Count == 0, string.Join('\n', pale));
+        Assert.True(_pale.Count == 0, string.Join('\n', _pale));
     }
 
     [Fact]
     public void Texts_of_the_settings_are_easy_to_read()
     {
-        play.Start();
-        play.OpenSettings();
+        _play.Start();
+        _play.OpenSettings();
         Measure();
         foreach (var row in (string[])["Row05HowToPlay", "Row09Credits"]) Objects.Find(row)!.Transform.FindBelow("Heading")!.Object.Need<KUIToggleButton>().Value = true;
-        play.StepFor(1);
+        _play.StepFor(1);
         Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List").VerticalNormalized = 0;
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Measure();
-        Assert.True(pale.Count == 0, string.Join('\n', pale));
+        Assert.True(_pale.Count == 0, string.Join('\n', _pale));
     }
 
     private static AgeGateBuilder CreateGate(AgeGateChallengeType type) => new() { ChallengeType = type, ChallengeParameters = { [AgeGateChallengeParameters.AppName] = "Hello" } };
@@ -63,11 +63,11 @@ public sealed class ContrastTests : IDisposable
     private void MeasureView(string name, Action open)
     {
         open();
-        play.AwaitView(name);
-        play.StepFor(0.5f);                                  // until the panel has stopped moving
+        _play.AwaitView(name);
+        _play.StepFor(0.5f);                                 // until the panel has stopped moving
         Measure();
-        play.Hand.PressKey(Key.Escape);
-        play.AwaitView("LandingPage");
+        _play.Hand.PressKey(Key.Escape);
+        _play.AwaitView("LandingPage");
     }
 
     private void Measure()
@@ -75,21 +75,21 @@ public sealed class ContrastTests : IDisposable
         var view = FlowManager.Instance.CurrentView!;
         var texts = Array.FindAll(Objects.FindActive<KUIText>(), text => text.Value.Length > 0 && text.Object.InParents<View>() == view && IsWhole(text));
         Assert.NotEmpty(texts);
-        Draw(shown);
+        Draw(_shown);
         var alphas = Array.ConvertAll(texts, static text => text.Alpha);
         foreach (var text in texts) text.Alpha = 0;
-        Draw(hidden);
+        Draw(_hidden);
         for (int i = 0; i < texts.Length; i++) texts[i].Alpha = alphas[i];
         foreach (var text in texts)
-            if (ContrastOf(text) is var contrast && contrast < (text.Size < LargeSize ? MinContrast : MinLargeContrast)) pale.Add($"{view.Name}: \"{text.Value}\" ({text.Name}) has a contrast of {contrast:0.0}");
+            if (ContrastOf(text) is var contrast && contrast < (text.Size < LargeSize ? MinContrast : MinLargeContrast)) _pale.Add($"{view.Name}: \"{text.Value}\" ({text.Name}) has a contrast of {contrast:0.0}");
     }
 
     private void Draw(Texture into)
     {
-        FrameLoop.Draw = window.Painter.Draw;
-        play.Step(1, delta: 0);
+        FrameLoop.Draw = _window.Painter.Draw;
+        _play.Step(1, delta: 0);
         FrameLoop.Draw = null;
-        window.Painter.Read(null, into);
+        _window.Painter.Read(null, into);
     }
 
     private float ContrastOf(Text text)
@@ -97,7 +97,7 @@ public sealed class ContrastTests : IDisposable
         var area = AreaOf(text.Rect);
         var pixels = new List<(float Text, float Background)>();
         for (int y = (int)area.Y; y < area.YMax; y++)
-            for (int x = (int)area.X; x < area.XMax; x++) pixels.Add((FlashMeter.LuminanceOf(shown.Pixels[y * shown.Width + x]), FlashMeter.LuminanceOf(hidden.Pixels[y * shown.Width + x])));
+            for (int x = (int)area.X; x < area.XMax; x++) pixels.Add((FlashMeter.LuminanceOf(_shown.Pixels[y * _shown.Width + x]), FlashMeter.LuminanceOf(_hidden.Pixels[y * _shown.Width + x])));
         // Only the pixels that differ most have the colour of the text, because the edges of letters are smoothed.
         // Paper and felt have a grain, so use the average.
         float largest = pixels.Max(Difference);

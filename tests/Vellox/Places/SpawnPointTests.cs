@@ -14,8 +14,8 @@ public sealed class SpawnPointTests : IDisposable
     /// <summary>Minimum distance in metres between two characters. Each character is 1.6 m long.</summary>
     private const float MinDistance = 1.6f;
 
-    private readonly Play play = new();
-    private readonly SortedSet<string> failures = [];
+    private readonly Play _play = new();
+    private readonly SortedSet<string> _failures = [];
 
     private readonly record struct Body(Vector3 Middle, Vector3 Forward)
     {
@@ -30,15 +30,15 @@ public sealed class SpawnPointTests : IDisposable
         private static bool HasGroundAt(Vector3 point) => Navigation.Nearest(point, Tolerance, Navigation.AllAreas, out _);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     public static TheoryData<string> Locations => Game.OutdoorLocations;
 
     private void Open(string location)
     {
-        play.StartIn(location);
-        Layouts.LoadAll(play, location);
-        Layouts.LoadAllProxies(play);
+        _play.StartIn(location);
+        Layouts.LoadAll(_play, location);
+        Layouts.LoadAllProxies(_play);
     }
 
     /// <summary>NPCs that always stay at one position have to leave space for those that walk around.</summary>
@@ -51,24 +51,24 @@ public sealed class SpawnPointTests : IDisposable
         Body[] standingNPCs = [.. layoutNPCs.Select(Body.Of), .. permanentNPCs.Where(static proxy => proxy.Object.InChildren<WanderingNpc>() is null).Select(Body.Of)];
         Body[] all = [.. standingNPCs, .. permanentNPCs.Select(Body.Of), .. Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!.Select(Body.Of)];
         foreach (var proxy in Objects.FindActive<TrotlingProxy>()) Objects.Destroy(proxy.Object);   // an NPC must not count as an obstacle for itself
-        play.Step();
+        _play.Step();
 
         var shimmer = Objects.FindActive<ShimmerSplineSet>().SelectMany(static set => ShimmerSplineSet.GetPointPositions(set.Splines)).ToArray();
         foreach (var npc in all)
         {
-            if (!npc.HasGround) failures.Add($"{npc.Middle:0.0}: no free ground");
-            if (Array.Exists(shimmer, npc.Covers)) failures.Add($"{npc.Middle:0.0}: stands on shimmer");
+            if (!npc.HasGround) _failures.Add($"{npc.Middle:0.0}: no free ground");
+            if (Array.Exists(shimmer, npc.Covers)) _failures.Add($"{npc.Middle:0.0}: stands on shimmer");
         }
         foreach (var spot in Objects.FindActive<Promenade>().Single().Spots)
             foreach (var npc in standingNPCs)
-                if (Vector3.Distance(npc.Middle, spot.Position) < MinDistance) failures.Add($"{npc.Middle:0.0}: other NPCs walk to {spot.Position:0.0}");
+                if (Vector3.Distance(npc.Middle, spot.Position) < MinDistance) _failures.Add($"{npc.Middle:0.0}: other NPCs walk to {spot.Position:0.0}");
         foreach (var npc in layoutNPCs)
             foreach (var other in layoutNPCs)
             {
                 bool isOfSameGroup = other != npc && other.Transform.Parent == npc.Transform.Parent;
-                if (isOfSameGroup && Vector3.Distance(other.Transform.Position, npc.Transform.Position) < MinDistance) failures.Add($"{npc.Transform.Position:0.0}: too close to another NPC of the layout");
+                if (isOfSameGroup && Vector3.Distance(other.Transform.Position, npc.Transform.Position) < MinDistance) _failures.Add($"{npc.Transform.Position:0.0}: too close to another NPC of the layout");
             }
-        Assert.True(failures.Count == 0, string.Join("\n", failures));
+        Assert.True(_failures.Count == 0, string.Join("\n", _failures));
     }
 
     private static bool IsSeated(TrotlingProxy proxy) => Objects.FindActive<CharacterAnchorHotspotProp>().Any(seat => Vector3.Distance(seat.Transform.Position, proxy.Transform.Position) < 1);
@@ -84,8 +84,8 @@ public sealed class SpawnPointTests : IDisposable
         Open(location);
         for (float x = -26; x < 26; x += GridSize)
             for (float z = -24; z < 24; z += GridSize)
-                if (FindGround(x, z) is { } ground && HeightAround(ground) is var heightAround && (HeightAt(ground) > heightAround + MaxBumpHeight || !float.IsFinite(heightAround))) failures.Add($"{ground:0.0}");
-        Assert.True(failures.Count == 0, string.Join(" ", failures));
+                if (FindGround(x, z) is { } ground && HeightAround(ground) is var heightAround && (HeightAt(ground) > heightAround + MaxBumpHeight || !float.IsFinite(heightAround))) _failures.Add($"{ground:0.0}");
+        Assert.True(_failures.Count == 0, string.Join(" ", _failures));
     }
 
     private static Vector3? FindGround(float x, float z) =>

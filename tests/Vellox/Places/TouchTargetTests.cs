@@ -15,12 +15,12 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "2")]
 public sealed class TouchTargetTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly Hit[] hits = new Hit[32];
+    private readonly Play _play = new();
+    private readonly Hit[] _hits = new Hit[32];
     /// <summary>The face and both flanks of an NPC.</summary>
-    private readonly Vector3[] checkedPoints = [new(0, 0.9f, 0), new(-0.35f, 0.6f, 0), new(0.35f, 0.6f, 0)];
+    private readonly Vector3[] _checkedPoints = [new(0, 0.9f, 0), new(-0.35f, 0.6f, 0), new(0.35f, 0.6f, 0)];
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     public static TheoryData<string> Locations => Game.OutdoorLocations;
 
@@ -28,8 +28,8 @@ public sealed class TouchTargetTests : IDisposable
 
     private void Open(string location)
     {
-        play.StartIn(location, "Tansy");
-        play.StepFor(2);
+        _play.StartIn(location, "Tansy");
+        _play.StepFor(2);
         foreach (var component in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(component.Object);
         foreach (var component in Objects.FindActive<SkillSpot>()) Objects.Destroy(component.Object);
     }
@@ -59,11 +59,11 @@ public sealed class TouchTargetTests : IDisposable
                 if (!Navigation.Nearest(spot + new Vector3(aside, 0, -1), 1, Navigation.AllAreas, out var free)) continue;
                 sides++;
                 PlayerNavigator.SetPosition(free.Point);
-                play.StepFor(2, 0.05f);                     // the camera follows
+                _play.StepFor(2, 0.05f);                    // the camera follows
                 questGiver.IsTapped = false;
-                foreach (var part in checkedPoints)
+                foreach (var part in _checkedPoints)
                     if (FindOccluder(spot + part) is { } occluder) failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0} is hidden by {occluder}");
-                play.Hand.Tap(Camera.Main!.WorldToScreen(spot + checkedPoints[0]).XY());
+                _play.Hand.Tap(Camera.Main!.WorldToScreen(spot + _checkedPoints[0]).XY());
                 if (!questGiver.IsTapped) failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0} does not receive the tap");
                 PlayerNavigator.Stop();
             }
@@ -86,8 +86,8 @@ public sealed class TouchTargetTests : IDisposable
         foreach (var offset in (Vector3[])[default, camera.Right, -camera.Right, camera.Up, -camera.Up])
         {
             var direction = point + offset * MinWidth / 2 - camera.Position;
-            int count = Physics.RaycastAll(new(camera.Position, direction), hits, direction.Length() - 0.6f);
-            var props = hits.Take(count).Select(static hit => hit.Collider.Object.InParents<Prop>());
+            int count = Physics.RaycastAll(new(camera.Position, direction), _hits, direction.Length() - 0.6f);
+            var props = _hits.Take(count).Select(static hit => hit.Collider.Object.InParents<Prop>());
             name = props.FirstOrDefault(static prop => prop is not null and not ApproachOnTouch)?.Name;
             if (name is null) break;
         }
@@ -101,8 +101,8 @@ public sealed class TouchTargetTests : IDisposable
     [Theory, MemberData(nameof(Locations))]
     public void Quest_givers_have_space_for_a_conversation(string location)
     {
-        play.StartIn(location);
-        var obstacles = Layouts.LoadAll(play, location).Select(static instance => (Name: instance.Name, Position: instance.Transform.Position, MinDistance: 1 + instance.Get<NavigationObstacle>()!.Radius))
+        _play.StartIn(location);
+        var obstacles = Layouts.LoadAll(_play, location).Select(static instance => (Name: instance.Name, Position: instance.Transform.Position, MinDistance: 1 + instance.Get<NavigationObstacle>()!.Radius))
             .Concat(Objects.FindActive<Trotlings.Proxies.TrotlingProxy>().Where(static proxy => proxy.Object.InParents<Kestry.Proxies.Probes.ProxyCullingGroup>() is not null).Select(static proxy => (proxy.Name, proxy.Transform.Position, 3f))).ToArray();
         var questGivers = QuestGivers.In(location).ToArray();
         var failures = new List<string>();
@@ -123,12 +123,12 @@ public sealed class TouchTargetTests : IDisposable
     [Theory, MemberData(nameof(Locations))]
     public void Markers_receive_the_touches_on_them(string location)
     {
-        play.StartIn(location, "Tansy");
+        _play.StartIn(location, "Tansy");
         var (failures, count) = (new List<string>(), 0);
         foreach (var spot in Objects.Find("Stroll")!.Transform.Children.ToArray())
         {
             PlayerNavigator.SetPosition(spot.Position);
-            play.StepFor(1, 0.05f);
+            _play.StepFor(1, 0.05f);
             foreach (var marker in Objects.FindActive<ApproachOnTouch>().Where(static candidate => candidate.Object.Get<CircleCollider2D>() is not null))
             {
                 var point = CameraManager.Instance.GUICamera!.WorldToScreen(marker.Transform.Position).XY();
@@ -149,7 +149,7 @@ public sealed class TouchTargetTests : IDisposable
         const float MinDistance = 110;                      // pixels from the middle of the marker to that of the head
         Open(location);
         PlayerNavigator.SetPosition(new(x, 0, z));
-        play.StepFor(2, 0.05f);
+        _play.StepFor(2, 0.05f);
         var head = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.FindBelow("head")!;
         var face = Camera.Main!.WorldToScreen(head.Position).XY();
         var markers = Objects.FindActive<OnScreenMarker>().Where(static marker => marker.MarkerActive && marker.Name.StartsWith("FreeSeat", StringComparison.Ordinal)).ToArray();
@@ -166,7 +166,7 @@ public sealed class TouchTargetTests : IDisposable
     {
         Open(location);
         Objects.Destroy(Objects.Find("Layout")!);
-        var instances = Layouts.LoadAll(play, location).ConvertAll(static instance => instance.Transform.Parent!.Object);    // returns the proxies, which are the parents: deactivating a proxy also hides any other instances that it has created
+        var instances = Layouts.LoadAll(_play, location).ConvertAll(static instance => instance.Transform.Parent!.Object);   // returns the proxies, which are the parents: deactivating a proxy also hides any other instances that it has created
         var failures = new SortedSet<string>();
         foreach (var current in instances)
         {
@@ -174,7 +174,7 @@ public sealed class TouchTargetTests : IDisposable
             var spot = current.Transform.Position.WithY(0);
             if (!Navigation.Nearest(spot + new Vector3(1.5f, 0, 0), 1, Navigation.AllAreas, out var free)) failures.Add($"no ground beside the object at {spot.X:0.0},{spot.Z:0.0}");
             PlayerNavigator.SetPosition(free.Point);
-            play.StepFor(2, 0.05f);
+            _play.StepFor(2, 0.05f);
             foreach (var prop in current.AllInChildren<Prop>().Where(static prop => prop is not ApproachOnTouch))
             {
                 if (FindVisiblePoint(prop) is not { } visible) continue;                         // transparent, because it hides the player character
@@ -230,7 +230,7 @@ public sealed class TouchTargetTests : IDisposable
             var point = pole.Transform.Position + new Vector3(0, 1, 0) + Camera.Main!.Transform.Right * distance;
             var position = Camera.Main.WorldToScreen(point).XY();
             Assert.Equal(pole.Object, TouchManager.Instance.FindFirst(position));
-            play.Hand.Tap(position);
+            _play.Hand.Tap(position);
         }
     }
 
@@ -252,22 +252,22 @@ public sealed class TouchTargetTests : IDisposable
         Assert.Equal(1, touches);
         Assert.True(PlayerNavigator.Agent!.HasPath);
 
-        void Tap() => play.Hand.Tap(Camera.Main!.WorldToScreen(tree + new Vector3(0, 2.2f, 0)).XY());
+        void Tap() => _play.Hand.Tap(Camera.Main!.WorldToScreen(tree + new Vector3(0, 2.2f, 0)).XY());
     }
 
     private void StandAt(Vector3 position)
     {
         Assert.True(Navigation.Nearest(position, 3, Navigation.AllAreas, out var ground));
         PlayerNavigator.SetPosition(ground.Point);
-        play.StepFor(4, 0.05f);
+        _play.StepFor(4, 0.05f);
     }
 
     [Theory, MemberData(nameof(Locations))]
     public void Exit_markers_use_another_icon_than_quest_givers(string location)
     {
-        play.StartIn(location);
+        _play.StartIn(location);
         var markers = Objects.FindActive<StageHotspotMarker>().SelectMany(static exit => exit.Object.AllInChildren<Marker>()).ToArray();
-        play.StepUntil(() => Array.TrueForAll(markers, static marker => marker.InstantiatedVisual is not null), seconds: 10);
+        _play.StepUntil(() => Array.TrueForAll(markers, static marker => marker.InstantiatedVisual is not null), seconds: 10);
         var star = Resources.Load<Sprite>("Sprites/Marks/News");
         Assert.Empty(markers.Where(marker => marker.InstantiatedVisual!.AllInChildren<SpriteRenderer>(inactive: true).Any(part => part.Sprite == star)).Select(static marker => $"{marker.Transform.Parent!.Parent!.Name}: {marker.Name}"));
         Assert.NotEmpty(markers);
@@ -279,7 +279,7 @@ public sealed class TouchTargetTests : IDisposable
         Open("SaltmereBay");
         var fountain = Objects.Find("Fountain1")!.Transform;
         PlayerNavigator.SetPosition(fountain.Position + new Vector3(0, 0, -2.6f));
-        play.StepFor(3, 0.05f);                             // the fish leaps when somebody comes near
+        _play.StepFor(3, 0.05f);                            // the fish leaps when somebody comes near
         foreach (var (right, up) in ((float, float)[])[(-1.3f, 0.5f), (-0.3f, 1.8f), (0.6f, 1.6f)]) Assert.True(First(right, up).Transform.IsChildOf(fountain), $"{right}, {up}");
         foreach (var (right, up) in ((float, float)[])[(-0.3f, 2.25f), (0.5f, 2.1f)]) Assert.False(First(right, up).Transform.IsChildOf(fountain), $"{right}, {up}");
 
@@ -299,7 +299,7 @@ public sealed class TouchTargetTests : IDisposable
         Open(location);
         var prop = Objects.FindActive<TouchableProp>().First(candidate => candidate.Name.StartsWith(name + "(", StringComparison.Ordinal)).Transform;
         PlayerNavigator.SetPosition(prop.Position + new Vector3(2, 0, 0));
-        play.StepFor(2, 0.05f);
+        _play.StepFor(2, 0.05f);
         Assert.True(First(FindVisiblePoint(prop.Object.Need<TouchableProp>())!.Value).Transform.IsChildOf(prop));
         Assert.NotNull(First(prop.Position + new Vector3(0.4f, 0.1f, 0)).Get<CameraTouchHandler>());    // beside the peg of the kite
 
@@ -315,7 +315,7 @@ public sealed class TouchTargetTests : IDisposable
         {
             var middle = gate.Transform.Position;
             if (Navigation.Nearest(middle + new Vector3(0, 0, middle.Z > 0 ? -4 : 4), 4, Navigation.AllAreas, out var free)) PlayerNavigator.SetPosition(free.Point);
-            play.StepFor(2, 0.05f);
+            _play.StepFor(2, 0.05f);
             var point = Camera.Main!.WorldToScreen(middle).XY();
             if (TouchManager.Instance.FindFirst(point) is { } first && first.Get<CameraTouchHandler>() is null) failures.Add($"{gate.DestinationLocationID} {middle}: {first.Name}");
             // A character below the arch has to be within the range of the exit.

@@ -23,14 +23,14 @@ namespace Kestry.Vellox.Tests;
 public sealed class VisibilityTests : IDisposable
 {
     private const float ViewDistance = 2, HeadHeight = 0.9f;    // metres: from the character to an object, and from the ground to the head of a quest giver
-    private static readonly Vector3 ColliderOffset = new(0, 1000, 0);   // AddColliders places colliders this far from their renderers, so that no ball rolls against them
+    private static readonly Vector3 s_colliderOffset = new(0, 1000, 0); // AddColliders places colliders this far from their renderers, so that no ball rolls against them
 
-    private readonly Play play = new();
-    private readonly SortedSet<string> failures = [];
-    private readonly Dictionary<Collider, Renderer> renderers = [];
-    private readonly Hit[] hits = new Hit[32];
+    private readonly Play _play = new();
+    private readonly SortedSet<string> _failures = [];
+    private readonly Dictionary<Collider, Renderer> _renderers = [];
+    private readonly Hit[] _hits = new Hit[32];
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     public static TheoryData<string> Locations => Game.OutdoorLocations;
 
@@ -69,7 +69,7 @@ public sealed class VisibilityTests : IDisposable
         }
         foreach (var set in Objects.FindActive<ShimmerSplineSet>())
             foreach (var spot in ShimmerSplineSet.GetPointPositions(set.Splines)) CheckFromAllSides($"shimmer of set {set.Name}", spot, isTapped: true);
-        Assert.True(failures.Count == 0, string.Join("\n", failures));
+        Assert.True(_failures.Count == 0, string.Join("\n", _failures));
     }
 
     [Theory, MemberData(nameof(Locations))]
@@ -81,17 +81,17 @@ public sealed class VisibilityTests : IDisposable
         {
             PlayerNavigator.SetPosition(seat.Transform.Position);
             Assert.True(seat.TryAnchorPlayableCharacter(PlayerNavigator));
-            play.Step(3, 1.5f);
+            _play.Step(3, 1.5f);
             var character = Character.SceneObject!.Transform;
             var direction = (Camera.Main!.Transform.Position - character.Position).WithY(0).Normalized();
             float angle = MathF.Acos(Vector3.Dot(direction, character.Forward.WithY(0).Normalized())) * Maths.ToDegrees;
-            if (angle > MaxAngle) failures.Add($"{NameOf(seat.Transform)} at {seat.Transform.Position}: the character faces {angle:0} degrees away from the camera");
+            if (angle > MaxAngle) _failures.Add($"{NameOf(seat.Transform)} at {seat.Transform.Position}: the character faces {angle:0} degrees away from the camera");
             CheckVisible($"{NameOf(seat.Transform)}: head of the sitting character", character.FindBelow("head")!.Position);
             Assert.Contains(seat.Transform, KeepInSight.Seats);
             PlayerNavigator.InvokeDeanchor();
             Assert.DoesNotContain(seat.Transform, KeepInSight.Seats);
         }
-        Assert.True(failures.Count == 0, string.Join("\n", failures));
+        Assert.True(_failures.Count == 0, string.Join("\n", _failures));
     }
 
     /// <summary>The player should have to search for the items.</summary>
@@ -109,20 +109,20 @@ public sealed class VisibilityTests : IDisposable
                     if (!Navigation.Nearest(giver.TrotlingSpawnPosition + new Vector3(side, 0, -0.55f), 0.3f, Navigation.AllAreas, out var free)) continue;
                     MoveCharacter(free.Point);
                     foreach (var item in giver.TreasureHuntItemSpawnDatas!)
-                        if (Camera.Main!.WorldToViewport(item.ItemSpawnPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }) failures.Add($"{giver.TrotlingSpawnPosition:0.0}: item at {item.ItemSpawnPosition:0.0} is in view");
+                        if (Camera.Main!.WorldToViewport(item.ItemSpawnPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }) _failures.Add($"{giver.TrotlingSpawnPosition:0.0}: item at {item.ItemSpawnPosition:0.0} is in view");
                 }
         }
-        Assert.True(failures.Count == 0, string.Join("\n", failures));
+        Assert.True(_failures.Count == 0, string.Join("\n", _failures));
     }
 
     private void PrepareStage(string location)
     {
-        play.StartIn(location, "Tansy");
-        Layouts.LoadAll(play, location);
+        _play.StartIn(location, "Tansy");
+        Layouts.LoadAll(_play, location);
         foreach (var component in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(component.Object);
         foreach (var component in Objects.FindActive<SkillSpot>()) Objects.Destroy(component.Object);
         foreach (var component in Objects.FindActive<StageHotspot>()) Objects.Destroy(component.Object);
-        Layouts.LoadAllProxies(play);
+        Layouts.LoadAllProxies(_play);
         Objects.FindActive<CloserLook>().Single().Enabled = false;
         AddColliders();
     }
@@ -136,16 +136,16 @@ public sealed class VisibilityTests : IDisposable
         var rig = Objects.Find("Rig")!.Transform;
         var candidates = Renderer.All.OfType<MeshRenderer>().Where(renderer => renderer.DrawnMesh is { Triangles.Length: > 0 } && renderer.SharedMaterial is { IsTransparent: false }
             && Camera.Main!.CullingMask.Has(renderer.Object.Layer) && !renderer.Transform.IsChildOf(rig) && renderer.Object.InParents<IToken>() is null).Select(static renderer => (renderer, Position: renderer.WorldBounds.Center)).ToArray();
-        play.StepFor(3, 0.1f);
+        _play.StepFor(3, 0.1f);
         foreach (var (renderer, position) in candidates)
         {
             if (renderer == null || Vector3.Distance(renderer.WorldBounds.Center, position) > 0.5f) continue;
             var copy = Objects.New(NameOf(renderer.Transform));
-            copy.Transform.Place(renderer.Transform.Position + ColliderOffset, renderer.Transform.Rotation);
+            copy.Transform.Place(renderer.Transform.Position + s_colliderOffset, renderer.Transform.Rotation);
             copy.Transform.LocalScale = renderer.Transform.WorldScale;
             var collider = copy.Add<MeshCollider>();
             collider.Mesh = renderer.DrawnMesh;
-            renderers[collider] = renderer;
+            _renderers[collider] = renderer;
         }
     }
 
@@ -183,7 +183,7 @@ public sealed class VisibilityTests : IDisposable
     private void MoveCharacter(Vector3 spot)
     {
         PlayerNavigator.SetPosition(spot);
-        play.Step(2, 1.5f);
+        _play.Step(2, 1.5f);
     }
 
     /// <summary>At least two of three points across the object have to be visible.</summary>
@@ -193,15 +193,15 @@ public sealed class VisibilityTests : IDisposable
         var occluders = new List<string>();
         for (float offset = -HalfWidth; offset <= HalfWidth; offset += HalfWidth)
             if (FindOccluder(position + new Vector3(offset, 0, 0), isTapped) is { } occluder) occluders.Add(occluder);
-        if (occluders.Count > 1) failures.Add($"{name} at {position.X:0.0},{position.Z:0.0} is hidden by {string.Join(" and ", occluders.Distinct())}");
+        if (occluders.Count > 1) _failures.Add($"{name} at {position.X:0.0},{position.Z:0.0} is hidden by {string.Join(" and ", occluders.Distinct())}");
     }
 
     private string? FindOccluder(Vector3 point, bool isTapped)
     {
         var cameraPosition = Camera.Main!.Transform.Position;
         var (direction, sight) = (point - cameraPosition, Camera.Main.Get<KeepInSight>()!);
-        foreach (var hit in hits.AsSpan(0, Physics.RaycastAll(new(cameraPosition + ColliderOffset, Vector3.Normalize(direction)), hits, direction.Length() - 0.1f)))
-            if (!sight.IsCutAwayAt(renderers[hit.Collider], hit.Point - ColliderOffset)) return hit.Transform.Name;
+        foreach (var hit in _hits.AsSpan(0, Physics.RaycastAll(new(cameraPosition + s_colliderOffset, Vector3.Normalize(direction)), _hits, direction.Length() - 0.1f)))
+            if (!sight.IsCutAwayAt(_renderers[hit.Collider], hit.Point - s_colliderOffset)) return hit.Transform.Name;
         var touched = isTapped ? TouchManager.Instance.FindFirst(Camera.Main.WorldToScreen(point).XY()) : null;
         if (touched?.Get<TreasureItemController>() is not null && Vector3.Distance(touched.Transform.Position.WithY(0), point.WithY(0)) < 0.3f) return null;    // the touch hits the item itself, so no other object covers it
         return touched?.Get<Prop>() is not (null or DraggableProp or ApproachOnTouch) && !touched.Transform.IsChildOf(Character.SceneObject!.Transform) ? $"{NameOf(touched.Transform)}, which receives the touch" : null;

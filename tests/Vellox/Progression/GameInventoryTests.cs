@@ -12,12 +12,12 @@ namespace Kestry.Vellox.Tests;
 /// <summary>Tests the rewards and items in the game's own configuration.</summary>
 public sealed class GameInventoryTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public GameInventoryTests() => RegisterServices();
 
     /// <summary>All packs that the player can own.</summary>
-    private static readonly string[] packs = ["CharacterTray", "CLLRRoomEditorRewards", "FlightShowRewards"];
+    private static readonly string[] s_packs = ["CharacterTray", "CLLRRoomEditorRewards", "FlightShowRewards"];
 
     private static void RegisterServices()
     {
@@ -26,14 +26,14 @@ public sealed class GameInventoryTests : IDisposable
         Resources.Create<InventoryInitializer>().Initialize();
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Fact]
     public void Gifts_contain_all_items_before_they_contain_only_cupcakes()
     {
         var rewards = ShimmerReward.CreateService();
         var inventory = CoreServices.Get<IInventoryService>()!;
-        var definitions = packs.SelectMany(pack => inventory.GetPack(pack)!.Items!.Keys).Select(id => (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition(id)!).ToArray();
+        var definitions = s_packs.SelectMany(pack => inventory.GetPack(pack)!.Items!.Keys).Select(id => (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition(id)!).ToArray();
         Assert.Equal(definitions.Where(static item => item.UnlockOrder == 0).Select(static item => item.ID).Order(), Owned());
         var configuration = DynamicConfiguration.Create<RewardsConfiguration>();
         configuration.Load();
@@ -69,9 +69,9 @@ public sealed class GameInventoryTests : IDisposable
     public void Collection_added_at_startup_is_not_replaced_by_its_saved_version()
     {
         ItemCollection.Save(new("Shop"));
-        play.Restart();
+        _play.Restart();
         RegisterServices();
-        play.Step(2);
+        _play.Step(2);
         ItemCollection added = new("Shop");
         CoreServices.Get<IInventoryService>()!.Add(added);
         Assert.Same(added, CoreServices.Get<IInventoryService>()!.GetCollection("Shop"));
@@ -82,7 +82,7 @@ public sealed class GameInventoryTests : IDisposable
     {
         var inventory = CoreServices.Get<IInventoryService>()!;
         var checkedIds = new List<string>();
-        foreach (var pack in packs)
+        foreach (var pack in s_packs)
             foreach (var id in inventory.GetPack(pack)!.Items!.Keys)
             {
                 var definition = (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition(id)!;
@@ -99,7 +99,7 @@ public sealed class GameInventoryTests : IDisposable
         T Load<T>(string? guid) where T : class
         {
             var handle = new AssetReference(guid).Load<T>();
-            play.StepUntil(() => handle.IsDone);
+            _play.StepUntil(() => handle.IsDone);
             return handle.Result!;
         }
     }

@@ -29,23 +29,23 @@ public sealed class GiftPresentationTests : IDisposable
         }))();
     }
 
-    private readonly Play play = new();
-    private readonly List<string> events = [];
+    private readonly Play _play = new();
+    private readonly List<string> _events = [];
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private string TakeEvents()
     {
-        play.Step(2);
-        var all = string.Join(", ", events);
-        events.Clear();
+        _play.Step(2);
+        var all = string.Join(", ", _events);
+        _events.Clear();
         return all;
     }
 
     private ShimmerPayoff StartPayoff(params IPayoffPrize?[] prizes)
     {
         var payoff = new ShimmerPayoff(prizes);
-        payoff.Ended += _ => events.Add("payoff ended");
+        payoff.Ended += _ => _events.Add("payoff ended");
         payoff.Activate();
         return payoff;
     }
@@ -53,7 +53,7 @@ public sealed class GiftPresentationTests : IDisposable
     [Fact]
     public void Gifts_are_presented_one_after_the_other()
     {
-        FakePrize first = new("one", events), second = new("two", events, needsTap: false);
+        FakePrize first = new("one", _events), second = new("two", _events, needsTap: false);
         StartPayoff(first, null, second);
         Assert.Equal("one is presented", TakeEvents());
         first.Complete("presenting");
@@ -65,7 +65,7 @@ public sealed class GiftPresentationTests : IDisposable
         second.Complete("presenting");
         Assert.Equal("two is collected", TakeEvents());
         second.Complete("collecting");
-        play.Step(3);
+        _play.Step(3);
         Assert.Equal("payoff ended", TakeEvents());
         Assert.Equal("", TakeEvents());
     }
@@ -82,9 +82,9 @@ public sealed class GiftPresentationTests : IDisposable
     [Fact]
     public void Exception_in_a_gift_does_not_block_the_next_one()
     {
-        play.ExpectErrors();
-        StartPayoff(new BrokenPrize(), new FakePrize("two", events));
-        play.Step(5);
+        _play.ExpectErrors();
+        StartPayoff(new BrokenPrize(), new FakePrize("two", _events));
+        _play.Step(5);
         Assert.Equal("two is presented", TakeEvents());
     }
 
@@ -92,18 +92,18 @@ public sealed class GiftPresentationTests : IDisposable
     public void Gift_presentation_without_gifts_ends_by_itself()
     {
         StartPayoff();
-        play.Step(5);
+        _play.Step(5);
         Assert.Equal("payoff ended", TakeEvents());
     }
 
     [Theory, InlineData("is presented"), InlineData("can be opened"), InlineData("is collected")]
     public void Gift_presentation_can_be_completed_in_any_state(string during)
     {
-        var gift = new FakePrize("one", events);
+        var gift = new FakePrize("one", _events);
         var payoff = StartPayoff(gift);
-        play.Step(2);
+        _play.Step(2);
         if (during != "is presented") gift.Complete("presenting");
-        play.Step(2);
+        _play.Step(2);
         if (during == "is collected") gift.Complete("opening");
         Assert.EndsWith($"one {during}", TakeEvents(), StringComparison.Ordinal);
         payoff.Complete();
@@ -114,40 +114,40 @@ public sealed class GiftPresentationTests : IDisposable
     [Fact]
     public void Gift_presentation_can_be_completed_in_the_frame_in_which_it_starts()
     {
-        play.StartIn("SaltmereBay");
+        _play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
         var gifts = CoreServices.Get<IShimmerPayoffService>()!;
-        play.StepUntil(() => gifts.IsPayoffRunning);
+        _play.StepUntil(() => gifts.IsPayoffRunning);
         gifts.CompletePayoff();
-        play.StepUntil(() => !gifts.IsPayoffRunning);
+        _play.StepUntil(() => !gifts.IsPayoffRunning);
     }
 
     [Theory, InlineData("Brisa", 960), InlineData("Garrow", 1280)]
     public void Chosen_character_is_happy_about_its_gifts(string character, int screenWidth)
     {
         Display.Main.RenderingSize = new(screenWidth, 720);
-        play.StartIn("SaltmereBay", character);
+        _play.StartIn("SaltmereBay", character);
         var counter = CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!;
         counter.Value = 20;
         counter.Value = 20;                                  // a second gift
         for (int gift = 0; gift < 2; gift++)
         {
-            play.StepUntil(static () => Objects.Find("Sun") is not null, seconds: 20);
+            _play.StepUntil(static () => Objects.Find("Sun") is not null, seconds: 20);
             var body = Objects.FindActive<Onlooker>().Single().Object.InChildren<Animator>()!;
             var renderer = body.Object.InChildren<SkinnedRenderer>()!;
             Assert.Equal(character, renderer.Mesh!.Name, ignoreCase: true);
             Assert.True(renderer.WorldBounds.Max.X < Objects.Find("Box")!.AllInChildren<Renderer>().Min(static part => part.WorldBounds.Min.X));
             for (int tap = 0; tap < 3; tap++)
             {
-                play.StepFor(0.6f);
-                play.Hand.Tap(Display.Main.RenderingSize / 2);
+                _play.StepFor(0.6f);
+                _play.Hand.Tap(Display.Main.RenderingSize / 2);
             }
             var camera = CameraManager.Instance.GUICamera!;
             Assert.True(camera.CullingMask.Has(renderer.Object.Layer) && camera.WorldToViewport(renderer.WorldBounds.Center) is { X: > 0 and < 1, Y: > 0 and < 1 }, "The character is not visible");
-            play.StepUntil(() => body.Current(0).Is("HappyDance"), seconds: 1);
+            _play.StepUntil(() => body.Current(0).Is("HappyDance"), seconds: 1);
             float nearest = float.PositiveInfinity;
             bool hasLookedAtPlayer = false;
-            play.StepUntil(() =>
+            _play.StepUntil(() =>
             {
                 hasLookedAtPlayer |= body.Transform.FindBelow("head")!.Forward.Z < -0.9f;
                 nearest = Math.Min(nearest, VaseAnimatorTests.GetNearestVertex(renderer));
@@ -156,36 +156,36 @@ public sealed class GiftPresentationTests : IDisposable
             Assert.InRange(nearest - camera.Transform.Position.Z, 5, 400);   // the camera does not cut off the muzzle
             Assert.True(hasLookedAtPlayer);
         }
-        play.StepUntil(static () => Objects.FindActive<Onlooker>().Length == 0);
+        _play.StepUntil(static () => Objects.FindActive<Onlooker>().Length == 0);
     }
 
     /// <summary>It used to disappear while it was still closed.</summary>
     [Fact]
     public void Gift_that_is_not_tapped_opens_by_itself()
     {
-        play.StartIn("SaltmereBay");
+        _play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
-        play.StepUntil(static () => Objects.Find("Sun") is not null);
+        _play.StepUntil(static () => Objects.Find("Sun") is not null);
         var lid = Objects.Find("Box")!.Transform.FindBelow("lid")!;
-        play.StepUntil(() => lid.LocalPosition.Y > 1);
+        _play.StepUntil(() => lid.LocalPosition.Y > 1);
     }
 
     [Fact]
     public void Gift_visibly_answers_every_tap_at_once()
     {
-        play.StartIn("SaltmereBay");
+        _play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
-        play.StepUntil(IsWrapped);
-        play.StepFor(0.15f);                                // players do not react faster than this
+        _play.StepUntil(IsWrapped);
+        _play.StepFor(0.15f);                               // players do not react faster than this
         int taps = 0;
         for (; IsWrapped(); taps++)
         {
             int scraps = CountScraps();
-            play.Hand.Press(Display.Main.RenderingSize / 2);
-            play.Step();
+            _play.Hand.Press(Display.Main.RenderingSize / 2);
+            _play.Step();
             Assert.True(CountScraps() > scraps, $"tap {taps + 1}");
-            play.Hand.Lift();
-            play.StepFor(0.3f);
+            _play.Hand.Lift();
+            _play.StepFor(0.3f);
         }
         Assert.InRange(taps, 5, 10);                         // some of them while the gift was still appearing
 
@@ -197,12 +197,12 @@ public sealed class GiftPresentationTests : IDisposable
     public void Dimmed_background_fills_the_window_after_it_was_widened()
     {
         Display.Main.RenderingSize = new(960, 720);
-        play.StartIn("SaltmereBay");
+        _play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
-        play.StepUntil(static () => Objects.Find("Dusk") is not null);
+        _play.StepUntil(static () => Objects.Find("Dusk") is not null);
         Display.Main.RenderingSize = new(1680, 720);
         App.ChangeDisplays();
-        play.Step(2);
+        _play.Step(2);
         var gui = CameraManager.Instance.GUICamera!;
         Assert.True(Objects.Find("Shade")!.Get<SpriteRenderer>()!.WorldBounds.Size.X >= 2 * gui.OrthographicSize * gui.Aspect);
     }
@@ -210,42 +210,42 @@ public sealed class GiftPresentationTests : IDisposable
     [Fact]
     public void Destination_icon_of_gift_items_is_off_screen_until_they_fly_to_it()
     {
-        play.StartIn("SaltmereBay");
+        _play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
-        play.StepUntil(static () => Objects.Find("Track") is not null);
+        _play.StepUntil(static () => Objects.Find("Track") is not null);
         Assert.True(Objects.Find("Track")!.Transform.Position.Y < -CameraManager.Instance.GUICamera!.OrthographicSize - 50);
-        play.StepUntil(static () => Objects.Find("Track")!.Transform.Position.Y > -CameraManager.Instance.GUICamera!.OrthographicSize, seconds: 20);
+        _play.StepUntil(static () => Objects.Find("Track")!.Transform.Position.Y > -CameraManager.Instance.GUICamera!.OrthographicSize, seconds: 20);
     }
 
     [Fact]
     public void Gift_earned_while_the_map_button_is_pressed_is_shown_after_the_map()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepFor(3);
-        play.Hand.Press(Play.PointOf(Objects.Find("MapButton")!));
+        _play.StartIn("SaltmereBay");
+        _play.Tap("Tansy");
+        _play.StepFor(3);
+        _play.Hand.Press(Play.PointOf(Objects.Find("MapButton")!));
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
-        play.Hand.Lift();
-        play.AwaitView("WorldMap");
-        play.StepFor(2);
+        _play.Hand.Lift();
+        _play.AwaitView("WorldMap");
+        _play.StepFor(2);
         Assert.Null(Objects.Find("Dusk"));
-        play.Tap("Back");
-        play.StepUntil(static () => Objects.Find("Dusk") is not null);
+        _play.Tap("Back");
+        _play.StepUntil(static () => Objects.Find("Dusk") is not null);
     }
 
     [Fact]
     public void Quit_prompt_is_drawn_in_front_of_a_gift()
     {
-        play.StartIn("SaltmereBay");
+        _play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
-        play.StepUntil(static () => Objects.Find("Sun") is not null);
+        _play.StepUntil(static () => Objects.Find("Sun") is not null);
         Assert.True(IsInFrontOf("Sun", "MapButton"));
-        play.Hand.PressKey(Key.Escape);
-        play.AwaitView("QuitPrompt");
-        play.StepFor(0.5f);
+        _play.Hand.PressKey(Key.Escape);
+        _play.AwaitView("QuitPrompt");
+        _play.StepFor(0.5f);
         Assert.True(IsInFrontOf("Stay", "Sun"));
-        play.Tap("Stay");
-        play.StepUntil(static () => IsInFrontOf("Sun", "MapButton"));
+        _play.Tap("Stay");
+        _play.StepUntil(static () => IsInFrontOf("Sun", "MapButton"));
 
         static bool IsInFrontOf(string name, string other) => Objects.Find(name)!.Transform.Position.Z < Objects.Find(other)!.Transform.Position.Z;
     }

@@ -9,21 +9,21 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class GiftsProviderTests : IDisposable
 {
-    private static readonly HashSet<string> none = [];
+    private static readonly HashSet<string> s_none = [];
 
-    private readonly TestContent content = new();
-    private readonly Play play = new();
+    private readonly TestContent _content = new();
+    private readonly Play _play = new();
 
     public GiftsProviderTests()
     {
-        content.Write("a/Configs/ItemDefinitions.json", """
+        _content.Write("a/Configs/ItemDefinitions.json", """
             {"Parameters": {
               "Furniture_Sofa_01": {"CollectionID": "Furniture"}, "Decor_Globe": {"CollectionID": "Decoration"},
               "Furniture_Sofa_02": {"CollectionID": "Furniture", "UnlockOrder": 3}, "T_Pattern_Dots_01": {"CollectionID": "Texture", "UnlockOrder": 3},
               "Furniture_Telescope": {"CollectionID": "Furniture", "UnlockOrder": 5}, "Decor_FruitBowl": {"CollectionID": "Kitchen", "UnlockOrder": 1},
               "Bow": {"CollectionID": "Move", "UnlockOrder": 1}, "Star": {"CollectionID": "Move", "UnlockOrder": 2}, "Cupcake": {"CollectionID": "Cupcake"}}}
             """);
-        content.Write("a/Configs/ItemPacks.json", """
+        _content.Write("a/Configs/ItemPacks.json", """
             {"Packs": [
               {"ID": "CLLRRoomEditorRewards", "Items": {"Furniture_Telescope": 1, "Furniture_Sofa_02": 2, "Decor_Globe": 1, "Furniture_Sofa_01": 2, "Decor_FruitBowl": 1, "Unknown": 1, "Papers": 1}},
               {"ID": "Papers", "Items": {"T_Pattern_Dots_01": 1, "CLLRRoomEditorRewards": 1}},
@@ -34,13 +34,13 @@ public sealed class GiftsProviderTests : IDisposable
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
     private void Restart()
     {
-        play.Restart();
+        _play.Restart();
         Features.Register();
         DataServerClient.IsOffline = true;
         CoreServices.Set<IInventoryService>(new InventoryService(KnownTypes.FindAll(typeof(VelloxItemDefinition<OrderedItem>)).Select(static type => (IItemDefinition)Activator.CreateInstance(type)!), new InventoryConfiguration()));
@@ -52,7 +52,7 @@ public sealed class GiftsProviderTests : IDisposable
 
     private static string OpenGift(GiftsProvider gifts)
     {
-        var items = gifts.GetItems(new ShimmerReward("A"), none);
+        var items = gifts.GetItems(new ShimmerReward("A"), s_none);
         gifts.ClaimItems(items);
         return string.Join(" ", items.Select(static item => $"{item.ID}:{item.Quantity}").Order());
     }
@@ -62,7 +62,7 @@ public sealed class GiftsProviderTests : IDisposable
     {
         var gifts = new GiftsProvider();
         Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1", Owned);
-        Assert.Contains(play.LogLines, static line => line.Contains("\"Decor_FruitBowl\"") && line.Contains("\"Kitchen\""));       // no pack fills the collection "Kitchen"
+        Assert.Contains(_play.LogLines, static line => line.Contains("\"Decor_FruitBowl\"") && line.Contains("\"Kitchen\""));      // no pack fills the collection "Kitchen"
         Assert.Equal("Furniture_Sofa_02:2 T_Pattern_Dots_01:1", OpenGift(gifts));
         Restart();
         gifts = new();
@@ -84,7 +84,7 @@ public sealed class GiftsProviderTests : IDisposable
     public void Gifts_added_to_the_configuration_can_be_earned()
     {
         var gifts = Enumerable.Range(1, 70).Select(static i => $$"""{"RewardID": "ShimmerReward{{i}}", "Threshold": 1}""");
-        content.Write("a/Configs/Rewards.json", $$$"""{"Tables": {"Shimmer": [{{{string.Join(", ", gifts)}}}]}}""");
+        _content.Write("a/Configs/Rewards.json", $$$"""{"Tables": {"Shimmer": [{{{string.Join(", ", gifts)}}}]}}""");
         Restart();
         var rewards = ShimmerReward.CreateService();
         var counter = rewards.GetCounter("Shimmer")!;
@@ -101,7 +101,7 @@ public sealed class GiftsProviderTests : IDisposable
     [Fact]
     public void New_items_can_be_earned_after_all_gifts_have_been_opened()
     {
-        content.Write("a/Configs/Rewards.json", """{"Tables": {"Shimmer": [{"RewardID": "ShimmerReward1", "Threshold": 1}, {"RewardID": "CupcakeReward", "Threshold": 1}]}}""");
+        _content.Write("a/Configs/Rewards.json", """{"Tables": {"Shimmer": [{"RewardID": "ShimmerReward1", "Threshold": 1}, {"RewardID": "CupcakeReward", "Threshold": 1}]}}""");
         Restart();
         for (int i = 1; i <= 57; i++) new ShimmerReward($"ShimmerReward{i}").IsClaimed = true;
         var rewards = ShimmerReward.CreateService();
@@ -120,10 +120,10 @@ public sealed class GiftsProviderTests : IDisposable
     public void Items_of_an_unclaimed_gift_are_not_offered_again()
     {
         var gifts = new GiftsProvider();
-        var unclaimed = gifts.GetItems(new ShimmerReward("A"), none);
-        gifts.ClaimItems(gifts.GetItems(new ShimmerReward("B"), none));
+        var unclaimed = gifts.GetItems(new ShimmerReward("A"), s_none);
+        gifts.ClaimItems(gifts.GetItems(new ShimmerReward("B"), s_none));
         Assert.Equal(["Furniture_Telescope"], gifts.GetItems(new ShimmerReward("C"), unclaimed.Select(static item => item.ID!).ToHashSet()).Select(static item => item.ID));
-        Assert.Equal(["Cupcake"], gifts.GetItems(new CupcakeReward(), none).Select(static item => item.ID));
+        Assert.Equal(["Cupcake"], gifts.GetItems(new CupcakeReward(), s_none).Select(static item => item.ID));
         Assert.False(GiftsProvider.IsOwned(unclaimed[0]));
         gifts.ClaimItems(unclaimed);
         Assert.True(GiftsProvider.IsOwned(unclaimed[0]));

@@ -41,18 +41,18 @@ public sealed class RewardsServiceTests : IDisposable
         }
     }
 
-    private readonly TestContent content = new();
-    private readonly Play play = new();
-    private readonly FakeRewardsProvider provider = new();
-    private RewardsConfiguration configuration = null!;
-    private readonly List<string> events = [];
+    private readonly TestContent _content = new();
+    private readonly Play _play = new();
+    private readonly FakeRewardsProvider _provider = new();
+    private RewardsConfiguration _configuration = null!;
+    private readonly List<string> _events = [];
 
     public RewardsServiceTests() => DataServerClient.IsOffline = true;
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
     private static string Table(params (string Reward, int Points)[] entries) =>
@@ -60,16 +60,16 @@ public sealed class RewardsServiceTests : IDisposable
 
     private RewardsService CreateService(string? table = null)
     {
-        configuration = DynamicConfiguration.Create<RewardsConfiguration>();
-        if (table is not null) configuration.LoadFromJsonString(table);
-        var service = new RewardsService(configuration, provider);
+        _configuration = DynamicConfiguration.Create<RewardsConfiguration>();
+        if (table is not null) _configuration.LoadFromJsonString(table);
+        var service = new RewardsService(_configuration, _provider);
         foreach (var id in (string[])["A", "B", "C", "Empty"]) service.AddReward(new ShimmerReward(id));
         service.AddReward(new CupcakeReward());
         service.AddCounter(new PointCounter("P", "T"));
         service.AddAllowedRepeatRewardId(CupcakeReward.Id);
-        service.RewardEarned += reward => events.Add("+" + reward.ID);
-        service.RewardClaimed += reward => events.Add("-" + reward.ID);
-        service.GetCounter("P")!.ValueChanged += counter => events.Add(counter.Value.ToString());
+        service.RewardEarned += reward => _events.Add("+" + reward.ID);
+        service.RewardClaimed += reward => _events.Add("-" + reward.ID);
+        service.GetCounter("P")!.ValueChanged += counter => _events.Add(counter.Value.ToString());
         return service;
     }
 
@@ -77,8 +77,8 @@ public sealed class RewardsServiceTests : IDisposable
     {
         get
         {
-            var text = string.Join(" ", events);
-            events.Clear();
+            var text = string.Join(" ", _events);
+            _events.Clear();
             return text;
         }
     }
@@ -112,10 +112,10 @@ public sealed class RewardsServiceTests : IDisposable
     {
         var table = Table(("A", 1), ("Empty", 1), ("B", 1), ("CupcakeReward", 2));
         CreateService(table).GetCounter("P")!.Value = 8;            // earns A, Empty, B and two cupcakes
-        Assert.Equal(["", "AItem", "AItem", "AItem BItem", "AItem BItem CupcakeRewardItem"], provider.Excluded);
-        play.Restart();
+        Assert.Equal(["", "AItem", "AItem", "AItem BItem", "AItem BItem CupcakeRewardItem"], _provider.Excluded);
+        _play.Restart();
         DataServerClient.IsOffline = true;
-        events.Clear();
+        _events.Clear();
 
         var service = CreateService(table);
         Assert.Equal((1, 2), (service.GetCounter("P")!.Value, service.GetCounter("P")!.Threshold));
@@ -124,9 +124,9 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.True(service.EarnedRewardsToItems["A"] is [Sticker { ID: "AItem", Quantity: 2, Colour: "Red", IsNew: true }]);
         service.ClaimEarnedRewards();
         Assert.Equal("-A -Empty -B -CupcakeReward -CupcakeReward", NewEvents);
-        Assert.Equal(["AItem", "BItem", "CupcakeRewardItem", "CupcakeRewardItem"], provider.Claimed);
+        Assert.Equal(["AItem", "BItem", "CupcakeRewardItem", "CupcakeRewardItem"], _provider.Claimed);
 
-        play.Restart();                                     // nothing is claimed twice
+        _play.Restart();                                    // nothing is claimed twice
         service = CreateService(table);
         Assert.False(service.HasEarnedRewards);
         Assert.Empty(service.EarnedRewardsToItems);
@@ -134,7 +134,7 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.Equal(2, threshold);
 
         service.Reset();
-        Assert.Equal(("A", 1, 0, 1), (service.GetNextReward(service.GetCounter("P")!, out _)!.ID, service.GetCounter("P")!.Threshold, service.GetCounter("P")!.Value, provider.Resets));
+        Assert.Equal(("A", 1, 0, 1), (service.GetNextReward(service.GetCounter("P")!, out _)!.ID, service.GetCounter("P")!.Threshold, service.GetCounter("P")!.Value, _provider.Resets));
     }
 
     /// <summary>A reward that takes time to claim. The test calls <see cref="CompleteClaim"/> to complete it.</summary>
@@ -154,15 +154,15 @@ public sealed class RewardsServiceTests : IDisposable
         var service = CreateService(table);
         service.AddReward(delayed);
         service.GetCounter("P")!.Value = 3;
-        events.Clear();
+        _events.Clear();
         for (int times = 0; times < 2; times++) service.ClaimEarnedRewards();
         Assert.Equal("-A", NewEvents);
         Assert.Equal(["Delayed", "B"], CreateService(table).EarnedRewardsToItems.Keys);         // the next launch would load these rewards
 
         delayed.CompleteClaim();
-        play.Step(2);
+        _play.Step(2);
         Assert.Equal("-Delayed -B", NewEvents);
-        Assert.Equal(["AItem", "DelayedItem", "BItem"], provider.Claimed);
+        Assert.Equal(["AItem", "DelayedItem", "BItem"], _provider.Claimed);
         Assert.False(CreateService(table).HasEarnedRewards);
     }
 
@@ -173,11 +173,11 @@ public sealed class RewardsServiceTests : IDisposable
         service.AddReward(delayed);
         service.GetCounter("P")!.Value = 2;
         service.ClaimEarnedRewards();
-        Assert.Equal(["AItem"], provider.Claimed);
+        Assert.Equal(["AItem"], _provider.Claimed);
         delayed.CanBeClaimed = true;
         service.ClaimEarnedRewards();
         delayed.CompleteClaim();
-        Assert.Equal(["AItem", "DelayedItem"], provider.Claimed);
+        Assert.Equal(["AItem", "DelayedItem"], _provider.Claimed);
     }
 
     [Fact]
@@ -189,7 +189,7 @@ public sealed class RewardsServiceTests : IDisposable
         service.CompleteInterrupted(static item => item.ID == "AItem");
         Assert.Equal(["B"], service.EarnedRewardsToItems.Keys);
         service.ClaimEarnedRewards();
-        Assert.Equal(["BItem"], provider.Claimed);
+        Assert.Equal(["BItem"], _provider.Claimed);
         Assert.Equal("C", service.GetNextReward(service.GetCounter("P")!, out _)?.ID);
     }
 
@@ -205,19 +205,19 @@ public sealed class RewardsServiceTests : IDisposable
             Assert.Equal(["B"], service.EarnedRewardsToItems.Keys);         // the player must not be shown items that will not be granted
         }
         service.ClaimEarnedRewards();
-        Assert.Equal(["BItem"], provider.Claimed);
+        Assert.Equal(["BItem"], _provider.Claimed);
         Assert.Empty(service.EarnedRewardsToItems);
     }
 
     [Fact]
     public void Exception_in_a_RewardEarned_handler_loses_no_points()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         var service = CreateService(Table(("A", 2), ("B", 5)));
         service.RewardEarned += static _ => throw new InvalidOperationException("handler failed");
         service.GetCounter("P")!.Value = 3;
         Assert.Equal((1, 5), (service.GetCounter("P")!.Value, service.GetCounter("P")!.Threshold));
-        Assert.Single(play.LogErrors);
+        Assert.Single(_play.LogErrors);
     }
 
     [Fact]
@@ -234,31 +234,31 @@ public sealed class RewardsServiceTests : IDisposable
     [Fact]
     public void Exceptions_in_providers_and_handlers_lose_no_reward()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         var service = CreateService(Table(("A", 2), ("B", 5)));
         var counter = service.GetCounter("P")!;
-        provider.CreateFirstItem = static () => throw new InvalidOperationException("provider failed");
+        _provider.CreateFirstItem = static () => throw new InvalidOperationException("provider failed");
         counter.Value = 2;
         Assert.False(service.HasEarnedRewards);
-        provider.CreateFirstItem = null;
+        _provider.CreateFirstItem = null;
         counter.Value = 3;
         service.GetReward("A")!.Claimed += static _ => throw new InvalidOperationException("handler failed");
         service.ClaimEarnedRewards();
-        Assert.Equal((1, "AItem"), (counter.Value, Assert.Single(provider.Claimed)));
+        Assert.Equal((1, "AItem"), (counter.Value, Assert.Single(_provider.Claimed)));
     }
 
     [Fact]
     public void Reward_item_that_cannot_be_saved_does_not_affect_other_rewards()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         var table = Table(("A", 1), ("B", 1));
-        provider.CreateFirstItem = static () => new UnreadableItem { ID = "Unreadable" };
+        _provider.CreateFirstItem = static () => new UnreadableItem { ID = "Unreadable" };
         var service = CreateService(table);
         service.GetCounter("P")!.Value = 2;
         var next = CreateService(table);                             // loads the rewards as the next launch would
         Assert.Equal(("B", "A"), (Assert.Single(next.EarnedRewardsToItems.Keys), next.GetNextReward(next.GetCounter("P")!, out _)?.ID));
         service.ClaimEarnedRewards();
-        Assert.Equal(["Unreadable", "BItem"], provider.Claimed);
+        Assert.Equal(["Unreadable", "BItem"], _provider.Claimed);
     }
 
     [Theory, InlineData("null"), InlineData("[]"), InlineData("""{"$id": "9", "$values": [{"$ref": "9"}]}""")]
@@ -272,7 +272,7 @@ public sealed class RewardsServiceTests : IDisposable
         var service = CreateService(table);
         Assert.Equal("A", service.GetNextReward(service.GetCounter("P")!, out _)?.ID);
         service.ClaimEarnedRewards();
-        Assert.Equal(["BItem"], provider.Claimed);
+        Assert.Equal(["BItem"], _provider.Claimed);
     }
 
     [Theory]
@@ -291,7 +291,7 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.DoesNotContain(service.EarnedRewardsToItems, static earned => earned.Value.Count > 0);
         service.GetCounter("P")!.Value = 2;
         service.ClaimEarnedRewards();
-        Assert.Equal(["AItem"], provider.Claimed);
+        Assert.Equal(["AItem"], _provider.Claimed);
     }
 
     [Fact]
@@ -300,7 +300,7 @@ public sealed class RewardsServiceTests : IDisposable
         var service = CreateService();
         Assert.Equal(0, service.GetCounter("P")!.Threshold);
         service.GetCounter("P")!.Value = 6;
-        configuration.LoadFromJsonString(Table(("CupcakeReward", 0), ("A", -3), ("B", 4), ("C", 9)));
+        _configuration.LoadFromJsonString(Table(("CupcakeReward", 0), ("A", -3), ("B", 4), ("C", 9)));
         Assert.Equal(4, service.GetCounter("P")!.Threshold);
         service.GetCounter("P")!.Value++;
         Assert.Equal("6 +B 3 3", NewEvents);
@@ -312,7 +312,7 @@ public sealed class RewardsServiceTests : IDisposable
     public void Misspelt_name_in_the_configuration_is_logged(string name, string misspelling, string message)
     {
         CreateService(Table(("A", 2)).Replace(name, misspelling)).GetCounter("P")!.Value++;
-        Assert.Contains(message, play.LogLines);
+        Assert.Contains(message, _play.LogLines);
     }
 
     /// <summary>If the old threshold still applied, the bar would be full, but the player would get no gift.</summary>
@@ -320,7 +320,7 @@ public sealed class RewardsServiceTests : IDisposable
     public void Raised_threshold_applies_even_if_the_old_one_has_been_reached()
     {
         var counter = CreateService(Table(("A", 5))).GetCounter("P")!;
-        configuration.LoadFromJsonString(Table(("A", 10)));
+        _configuration.LoadFromJsonString(Table(("A", 10)));
         counter.Value = 5;
         Assert.Equal(("5", 10), (NewEvents, counter.Threshold));
     }

@@ -6,9 +6,9 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class ShimmerComponentTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Theory, InlineData(0, 0), InlineData(0.02f, 0.094f), InlineData(0.5f, 0.45f), InlineData(0.999f, 0.82f), InlineData(1, 1)]
     public void Partly_filled_shimmer_bar_never_looks_empty_or_full(float ratio, float displayedRatio) =>
@@ -23,7 +23,7 @@ public sealed class ShimmerComponentTests : IDisposable
         var shown = Objects.Copy(Resources.Load<SceneObject>("Gifts/Reveal")!);
         shown.SetActive(true);
         shown.Get<ShimmerPayoffRewardVisuals>()!.SetVisuals(new OrderedItem { ID = id, PreviewMeshGuid = AssetReference.To("Models/Room/Decor_Globe").AssetGUID });
-        play.StepUntil(() => shown.AllInChildren<MeshRenderer>().Length > 0, seconds: 3);
+        _play.StepUntil(() => shown.AllInChildren<MeshRenderer>().Length > 0, seconds: 3);
     }
 
     /// <summary>Box colliders have no margin. Other colliders have a margin as wide as a shimmer.</summary>
@@ -37,7 +37,7 @@ public sealed class ShimmerComponentTests : IDisposable
         else target.Add<SphereCollider>().Radius = 0.4f;
         SceneObject near = CreateShimmer(5 + reach - 0.1f), far = CreateShimmer(5 + reach + 0.1f);
         service.HandleIntersectingShimmers(target);
-        play.Step();
+        _play.Step();
         Assert.True(near == null && far != null);
 
         static SceneObject CreateShimmer(float x)
@@ -55,13 +55,13 @@ public sealed class ShimmerComponentTests : IDisposable
     {
         var container = Objects.New("Trails").Add<GroundShimmerManager>();
         container.SetFloorShimmerVisibility(false);
-        play.StepFor(0.4f);
+        _play.StepFor(0.4f);
         container.SetFloorShimmerVisibility(true);
         Assert.InRange(container.Transform.Position.Y, -2.9f, -1);
-        play.StepFor(1.1f);
+        _play.StepFor(1.1f);
         Assert.Equal(0, container.Transform.Position.Y);
         container.SetFloorShimmerVisibility(false);
-        play.StepFor(1.1f);
+        _play.StepFor(1.1f);
         Assert.True(container.Transform.Position.Y <= -3);
     }
 }

@@ -18,19 +18,19 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "4")]
 public sealed class ShimmerTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly List<SceneObject> shimmers = [];
+    private readonly Play _play = new();
+    private readonly List<SceneObject> _shimmers = [];
 
     public ShimmerTests() => StartInTown();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private void StartInTown()
     {
-        play.StartIn("SaltmereBay");
-        if (ActiveCharacter is null) play.Tap("Tansy");
-        play.StepUntil(() => ActiveCharacter is not null);
-        play.StepFor(1.5f);
+        _play.StartIn("SaltmereBay");
+        if (ActiveCharacter is null) _play.Tap("Tansy");
+        _play.StepUntil(() => ActiveCharacter is not null);
+        _play.StepFor(1.5f);
     }
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -45,8 +45,8 @@ public sealed class ShimmerTests : IDisposable
 
     private List<SceneObject> FindShimmers()
     {
-        ShimmerTags.Shimmer.GetElements(shimmers, static shimmer => shimmer.ActiveInHierarchy && !shimmer.Need<Shimmer>().IsCollecting);
-        return shimmers;
+        ShimmerTags.Shimmer.GetElements(_shimmers, static shimmer => shimmer.ActiveInHierarchy && !shimmer.Need<Shimmer>().IsCollecting);
+        return _shimmers;
     }
 
     private SceneObject? NearestShimmer() => FindShimmers().MinBy(static shimmer => Vector3.Distance(ActiveCharacter!.SceneObject!.Transform.Position, shimmer.Transform.Position));
@@ -61,7 +61,7 @@ public sealed class ShimmerTests : IDisposable
         var shimmersBefore = Objects.FindActive<Shimmer>();
         var nearest = NearestShimmer()!;
         var navigator = ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
-        play.StepUntil(() =>
+        _play.StepUntil(() =>
         {
             if (navigator.Agent is { HasPath: false }) navigator.SetDestination(nearest.Transform.Position, false);
             return Counter.Value != had;
@@ -72,13 +72,13 @@ public sealed class ShimmerTests : IDisposable
 
     private void OpenGift()
     {
-        play.StepUntil(() => Gift is not null);
-        play.StepUntil(() => Objects.Find("GodRays") is not null);
-        play.Step(3);
+        _play.StepUntil(() => Gift is not null);
+        _play.StepUntil(() => Objects.Find("GodRays") is not null);
+        _play.Step(3);
         for (int i = 0; i < 3; i++)
         {
-            play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f + 0.4f * i, 0.95f - 0.4f * i));         // anywhere on the screen
-            play.StepFor(0.3f);
+            _play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f + 0.4f * i, 0.95f - 0.4f * i));        // anywhere on the screen
+            _play.StepFor(0.3f);
         }
     }
 
@@ -87,19 +87,19 @@ public sealed class ShimmerTests : IDisposable
     public void Tapping_an_icon_of_the_bar_does_not_send_the_character_away(string icon)
     {
         var before = ActiveCharacter!.SceneObject!.Transform.Position;
-        play.Tap(Bar.Transform.FindBelow(icon)!.Object);
-        play.StepFor(2);
+        _play.Tap(Bar.Transform.FindBelow(icon)!.Object);
+        _play.StepFor(2);
         Assert.True(Vector3.Distance(before, ActiveCharacter.SceneObject.Transform.Position) < 0.1f);
     }
 
     [Fact]
     public void Collecting_twenty_shimmers_earns_a_gift()
     {
-        play.StepUntil(() => FindShimmers().Count > 10);           // there are 18 shimmers, or fewer if objects are in the way
-        play.StepFor(1.3f);
+        _play.StepUntil(() => FindShimmers().Count > 10);          // there are 18 shimmers, or fewer if objects are in the way
+        _play.StepFor(1.3f);
         Counter.Value = 0;
         Assert.Equal(CollectNearest(), Counter.Value);
-        play.StepFor(0.4f);
+        _play.StepFor(0.4f);
         Assert.InRange(DisplayedRatio, 0.08f, 0.3f);
         CoreServices.Get<IRewardsService>()!.Reset();
         Assert.Equal(0, DisplayedRatio);
@@ -110,18 +110,18 @@ public sealed class ShimmerTests : IDisposable
         Assert.InRange(Counter.Value, 0, 1);
         Assert.Equal((20, 1), (Counter.Threshold, DisplayedRatio));
         OpenGift();
-        play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
-        play.StepFor(0.5f);
+        _play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+        _play.StepFor(0.5f);
         Assert.InRange(DisplayedRatio, 0, 0.2f);
         Assert.NotNull(Objects.Find("MapButton"));
         var after = Owned();
         Assert.NotEqual(before, after);
 
         // The items from the gift are saved immediately, so they are not lost if the game is killed.
-        play.Crash();
+        _play.Crash();
         StartInTown();
         Assert.Equal(after, Owned());
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.Null(Gift);
     }
 
@@ -134,18 +134,18 @@ public sealed class ShimmerTests : IDisposable
     {
         var before = Owned();
         var giver = Objects.FindFirst<TreasureHuntNpcSpotHandler>()!.NPCSpot!.Transform;
-        play.LeadCharacter(() => giver.Position, until: IsInMission);
+        _play.LeadCharacter(() => giver.Position, until: IsInMission);
         while (Gift is null)
         {
-            play.LeadCharacter(() => NearestShimmer()?.Transform.Position, until: () => Gift is not null || IsInMission() || FindShimmers().Count == 0);
-            play.StepFor(2);                                // the last shimmers are still flying into the bar
-            if (Gift is null) play.Travel(Game.ActiveStage!.Name == "SaltmereBay" ? "Beach" : "SaltmereBay");
+            _play.LeadCharacter(() => NearestShimmer()?.Transform.Position, until: () => Gift is not null || IsInMission() || FindShimmers().Count == 0);
+            _play.StepFor(2);                               // the last shimmers are still flying into the bar
+            if (Gift is null) _play.Travel(Game.ActiveStage!.Name == "SaltmereBay" ? "Beach" : "SaltmereBay");
         }
         OpenGift();
-        play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
-        play.StepFor(1);
+        _play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+        _play.StepFor(1);
         Assert.NotEqual(before, Owned());
-        play.OpenMap();
+        _play.OpenMap();
 
         static bool IsInMission() => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
     }
@@ -154,22 +154,22 @@ public sealed class ShimmerTests : IDisposable
     public void Gift_opens_by_itself_if_it_is_not_tapped()
     {
         Counter.Value = 20;
-        play.StepUntil(() => Gift is not null);
-        play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 12);
-        play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+        _play.StepUntil(() => Gift is not null);
+        _play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 12);
+        _play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
     }
 
     [Fact]
     public void Gift_accepts_taps_while_it_is_still_appearing()
     {
         Counter.Value = 20;
-        play.StepUntil(() => Gift is not null);
-        play.StepFor(0.5f);
-        play.Hand.Tap(Display.Main.RenderingSize / 2);
-        play.StepUntil(() => Objects.Find("GodRays") is not null);
-        play.Step(3);
-        for (int i = 0; i < 2; i++) play.Hand.Tap(Display.Main.RenderingSize / 2);
-        play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 3);
+        _play.StepUntil(() => Gift is not null);
+        _play.StepFor(0.5f);
+        _play.Hand.Tap(Display.Main.RenderingSize / 2);
+        _play.StepUntil(() => Objects.Find("GodRays") is not null);
+        _play.Step(3);
+        for (int i = 0; i < 2; i++) _play.Hand.Tap(Display.Main.RenderingSize / 2);
+        _play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 3);
     }
 
     [Fact]
@@ -177,18 +177,18 @@ public sealed class ShimmerTests : IDisposable
     {
         Counter.Value = 40;
         OpenGift();
-        play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
-        play.StepFor(1);
-        play.Hand.Tap(Display.Main.RenderingSize / 2);
-        play.StepUntil(() => Objects.Find("giftRevealParent") is null);
-        play.StepUntil(() => Objects.Find("GodRays") is null);
-        play.StepUntil(() => Objects.Find("GodRays") is not null);
-        play.Step(3);
-        for (int i = 0; i < 2; i++) play.Hand.Tap(Display.Main.RenderingSize / 2);
-        play.StepFor(2);
+        _play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
+        _play.StepFor(1);
+        _play.Hand.Tap(Display.Main.RenderingSize / 2);
+        _play.StepUntil(() => Objects.Find("giftRevealParent") is null);
+        _play.StepUntil(() => Objects.Find("GodRays") is null);
+        _play.StepUntil(() => Objects.Find("GodRays") is not null);
+        _play.Step(3);
+        for (int i = 0; i < 2; i++) _play.Hand.Tap(Display.Main.RenderingSize / 2);
+        _play.StepFor(2);
         Assert.Null(Objects.Find("giftRevealParent"));
-        play.Hand.Tap(Display.Main.RenderingSize / 2);
-        play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 3);
+        _play.Hand.Tap(Display.Main.RenderingSize / 2);
+        _play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 3);
     }
 
     /// <summary>Without the controls, the player could not leave the stage.</summary>
@@ -197,16 +197,16 @@ public sealed class ShimmerTests : IDisposable
     {
         Counter.Value = 20;
         OpenGift();
-        play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
-        play.Hand.PressKey(Key.Escape);
-        play.AwaitView("QuitPrompt");
-        play.StepFor(12);
+        _play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
+        _play.Hand.PressKey(Key.Escape);
+        _play.AwaitView("QuitPrompt");
+        _play.StepFor(12);
         Assert.NotNull(Objects.FindFirst<ShimmerPayoffController>());             // the gift waits
-        play.Hand.PressKey(Key.Escape);
-        play.AwaitView("SaltmereBay_Stage");
-        play.StepUntil(() => Objects.FindFirst<ShimmerPayoffController>() is null, seconds: 12);
-        play.StepFor(2);
-        play.OpenMap();
+        _play.Hand.PressKey(Key.Escape);
+        _play.AwaitView("SaltmereBay_Stage");
+        _play.StepUntil(() => Objects.FindFirst<ShimmerPayoffController>() is null, seconds: 12);
+        _play.StepFor(2);
+        _play.OpenMap();
     }
 
     [Fact]
@@ -215,15 +215,15 @@ public sealed class ShimmerTests : IDisposable
         Counter.Value = 40;
         Assert.Equal(("CL_EditMode_Icon", "VO_GIFT_ROOM"), OpenAndFollow());
         Assert.Equal(("FlightShow_Icon", "VO_GIFT_SHOW"), OpenAndFollow());
-        play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+        _play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
 
         (string Icon, string Voiceover) OpenAndFollow()
         {
             OpenGift();
-            play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
-            play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true });
+            _play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
+            _play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true });
             var voiceover = AudioManager.Instance.NarratorAudioSource!.Clip!.Name;
-            play.StepUntil(() => Objects.Find("giftRevealParent") is null);
+            _play.StepUntil(() => Objects.Find("giftRevealParent") is null);
             return (Objects.FindFirst<GiftCollectionCharacterUI>()!.Object.InChildren<KestrySprite>()!.CurrentSprite, voiceover);
         }
     }
@@ -231,19 +231,19 @@ public sealed class ShimmerTests : IDisposable
     [Fact]
     public void Gift_earned_while_leaving_a_stage_is_shown_in_the_next_one()
     {
-        play.StepFor(3);
+        _play.StepFor(3);
         int count = FindShimmers().Count;
         Counter.Value = 19;
         var circle = Objects.FindFirst<ShimmerCircle>()!;
         (circle.Count, circle.Position, circle.Radius, circle.IsAutoCollectEnabled) = (3, ActiveCharacter!.SceneObject!.Transform.Position + new Vector3(3, 0, 3), 1, true);
         circle.Spawn(null);
-        play.StepUntil(() => FindShimmers().Count == count + 3);
-        play.StepFor(1.3f);                                 // the shimmers are on the ground now, and would soon be collected automatically
+        _play.StepUntil(() => FindShimmers().Count == count + 3);
+        _play.StepFor(1.3f);                                // the shimmers are on the ground now, and would soon be collected automatically
         Stages.Journey.Begin(Locations.LocationFlowActions.GetFlowAction(Locations.ELocationID.Beach), null);
         while (Game.ActiveStage?.Name != "Beach" || Scene.ByName("LoadingSea") is not null)
         {
             Assert.Null(Gift);
-            play.Step();
+            _play.Step();
         }
         OpenGift();
     }
@@ -255,7 +255,7 @@ public sealed class ShimmerTests : IDisposable
         NearestShimmer()!.Need<Shimmer>().Collect(false);
         Stages.Journey.Begin(Locations.LocationFlowActions.GetFlowAction(Locations.ELocationID.Beach), null);
         Assert.Equal(0, Counter.Value);
-        play.Arrive("Beach");
+        _play.Arrive("Beach");
         Assert.Equal(1, Counter.Value);
     }
 
@@ -263,7 +263,7 @@ public sealed class ShimmerTests : IDisposable
     public void Impossible_saved_number_of_pending_shimmers_does_not_freeze_the_next_stage()
     {
         SaveManager.Instance.Save("PosterActivityOwedShimmers", 100_000);
-        play.Travel("Beach");
+        _play.Travel("Beach");
         Assert.InRange(CoreServices.Get<IRewardsService>()!.EarnedRewardsToItems.Count, 1, 20);
         OpenGift();
     }
@@ -273,16 +273,16 @@ public sealed class ShimmerTests : IDisposable
     {
         var before = Owned();
         Counter.Value = 20;
-        play.StepUntil(() => Gift is not null);
+        _play.StepUntil(() => Gift is not null);
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-        play.AwaitView("WorldMap");
-        play.StepFor(1);
+        _play.AwaitView("WorldMap");
+        _play.StepFor(1);
         Assert.Null(Objects.FindFirst<ShimmerPayoffController>());
         Assert.NotEqual(before, Owned());
         Counter.Value = 20;                                 // the next gift is earned while the map is open
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Null(Objects.FindFirst<ShimmerPayoffController>());
-        play.Tap("Back");
+        _play.Tap("Back");
         OpenGift();
     }
 
@@ -291,11 +291,11 @@ public sealed class ShimmerTests : IDisposable
     {
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
         Counter.Value = 20;
-        play.AwaitView("WorldMap");
-        play.StepFor(1);
-        play.Tap("Back");
+        _play.AwaitView("WorldMap");
+        _play.StepFor(1);
+        _play.Tap("Back");
         OpenGift();
-        play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
+        _play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
     }
 
     [Fact]
@@ -303,14 +303,14 @@ public sealed class ShimmerTests : IDisposable
     {
         var ball = Objects.Find("SquareBall")!.Transform.Child(0).Object.Need<DraggableProp>();
         var position = ball.Transform.Position;
-        play.Hand.Press(Camera.Main!.WorldToScreen(position).XY());
-        play.Hand.Move(Camera.Main!.WorldToScreen(position + new Vector3(-0.5f, 1, 0.5f)).XY());
-        play.StepFor(0.5f);
+        _play.Hand.Press(Camera.Main!.WorldToScreen(position).XY());
+        _play.Hand.Move(Camera.Main!.WorldToScreen(position + new Vector3(-0.5f, 1, 0.5f)).XY());
+        _play.StepFor(0.5f);
         Assert.True(ball.IsHeld);
         Counter.Value = 20;
-        play.StepUntil(() => Gift is not null);
+        _play.StepUntil(() => Gift is not null);
         Assert.False(ball.IsHeld);
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.InRange(ball.Transform.Position.Y, 0, 0.5f);
     }
 
@@ -318,9 +318,9 @@ public sealed class ShimmerTests : IDisposable
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
     public void Every_shimmer_trail_is_reachable(string location)
     {
-        if (location != "SaltmereBay") play.Travel(location);
+        if (location != "SaltmereBay") _play.Travel(location);
         foreach (var trail in Objects.FindActive<ShimmerSplineSet>()) trail.Spawn(null);
-        play.StepFor(1);
+        _play.StepFor(1);
         var (walker, path) = (ActiveCharacter!.SceneObject!.Need<Navigator>(), new NavigationPath());
         var unreachable = FindShimmers().Select(static shimmer => shimmer.Transform.Position).Where(position => !walker.ComputePath(position, path) || (path.Corners[^1] - position).WithY(0).Length() > 0.6f);
         Assert.Empty(unreachable);
@@ -338,14 +338,14 @@ public sealed class ShimmerTests : IDisposable
         var expected = ShimmerSplineSet.GetPointPositions(set.Splines);
         var shimmer = CoreServices.Get<IShimmerService>()!;
         shimmer.RevealGroundShimmer(false);
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         foreach (var old in FindShimmers().ToArray()) Objects.Destroy(old);
         ActiveCharacter!.SceneObject!.Need<Navigator>().Warp(new(0, 8, 0));
         set.Spawn(set.Transform.Parent);
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         Assert.All(FindShimmers(), static token => Assert.True(token.Transform.Position.Y < -2));
         shimmer.RevealGroundShimmer(true);
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         Assert.NotEmpty(FindShimmers());
         Assert.All(FindShimmers(), token => Assert.Contains(expected, position => Vector3.Distance(position, token.Transform.Position) < 0.3f));
     }
@@ -353,20 +353,20 @@ public sealed class ShimmerTests : IDisposable
     [Fact]
     public void Props_with_hidden_shimmer_release_it_only_once()
     {
-        play.Travel("Garden");
-        play.StepFor(1);
+        _play.Travel("Garden");
+        _play.StepFor(1);
         int count = FindShimmers().Count;
         TouchAll();
         int more = FindShimmers().Count - count;
         Assert.True(more > 0 && more % 3 == 0, $"{more} shimmers appeared");
-        play.StepUntil(() => FindShimmers().Count == count);                               // the shimmers are collected automatically
+        _play.StepUntil(() => FindShimmers().Count == count);                              // the shimmers are collected automatically
         TouchAll();
         Assert.Equal(count, FindShimmers().Count);
 
         void TouchAll()
         {
             foreach (var prop in Objects.FindActive<TouchableProp>()) prop.OnTouchBegan(default);
-            play.StepFor(1);
+            _play.StepFor(1);
         }
     }
 }

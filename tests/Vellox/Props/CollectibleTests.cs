@@ -14,25 +14,25 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "3")]
 public sealed class CollectibleTests : IDisposable
 {
-    private static readonly Vector3 spot = new(0, 0, -2.5f);
+    private static readonly Vector3 s_spot = new(0, 0, -2.5f);
     /// <summary>Where the character stands: beside the item, behind it, and between it and the camera.</summary>
-    private static readonly Vector3[] standpoints = [new(2.2f, 0, 0.3f), new(0.3f, 0, 1.9f), new(-0.4f, 0, -1.7f)];
+    private static readonly Vector3[] s_standpoints = [new(2.2f, 0, 0.3f), new(0.3f, 0, 1.9f), new(-0.4f, 0, -1.7f)];
     /// <summary>The touched parts of the item, from -1 to 1: its middle, top, bottom and sides.</summary>
-    private static readonly Vector2[] parts = [new(0, 0), new(0, 0.8f), new(0, -0.8f), new(-0.7f, 0), new(0.7f, 0)];
+    private static readonly Vector2[] s_parts = [new(0, 0), new(0, 0.8f), new(0, -0.8f), new(-0.7f, 0), new(0.7f, 0)];
 
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public CollectibleTests()
     {
-        play.StartIn("SaltmereBay", "Tansy");
-        play.StepFor(2);
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.StepFor(2);
         CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);
         foreach (var npc in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(npc.Object);
         foreach (var spot in Objects.FindActive<SkillSpot>()) Objects.Destroy(spot.Object);
         PathTags.FollowPathActivator.Add(Character.SceneObject!);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static ICharacter Character => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
 
@@ -50,10 +50,10 @@ public sealed class CollectibleTests : IDisposable
     public void Tap_on_any_part_of_an_item_leads_the_character_to_it(string template)
     {
         var missed = new List<string>();
-        for (int i = 0; i < parts.Length; i++)
-            for (int j = 0; j < standpoints.Length; j++)
-                if (!IsCollectedAfterTap(template, parts[i], standpoints[j])) missed.Add($"part {parts[i]}, character at {standpoints[j]}");
-        Assert.True(missed.Count == 0, $"{missed.Count} of {parts.Length * standpoints.Length}:\n{string.Join("\n", missed)}");
+        for (int i = 0; i < s_parts.Length; i++)
+            for (int j = 0; j < s_standpoints.Length; j++)
+                if (!IsCollectedAfterTap(template, s_parts[i], s_standpoints[j])) missed.Add($"part {s_parts[i]}, character at {s_standpoints[j]}");
+        Assert.True(missed.Count == 0, $"{missed.Count} of {s_parts.Length * s_standpoints.Length}:\n{string.Join("\n", missed)}");
     }
 
     /// <summary>
@@ -62,15 +62,15 @@ public sealed class CollectibleTests : IDisposable
     [Fact]
     public void Vase_stays_visible_when_it_hides_the_character()
     {
-        var vase = Objects.Copy(Resources.Load<SceneObject>("Skills/Hoofprints/SeaJugEnd")!, spot, Quaternion.Identity);
-        play.StepFor(2, 0.05f);
+        var vase = Objects.Copy(Resources.Load<SceneObject>("Skills/Hoofprints/SeaJugEnd")!, s_spot, Quaternion.Identity);
+        _play.StepFor(2, 0.05f);
         var body = vase.Transform.Find("Piece")!.Object.Get<Renderer>()!;
         for (float x = -0.4f; x <= 0.4f; x += 0.2f)
         {
-            Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(spot + new Vector3(x, 0, 1.2f));
+            Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(s_spot + new Vector3(x, 0, 1.2f));
             for (int i = 0; i < 20; i++)
             {
-                play.Step();
+                _play.Step();
                 Assert.Equal(1, Camera.Main!.Get<KeepInSight>()!.VisibilityOf(body).Opacity);
             }
         }
@@ -78,17 +78,17 @@ public sealed class CollectibleTests : IDisposable
 
     private bool IsCollectedAfterTap(string template, Vector2 part, Vector3 standpoint)
     {
-        Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(spot + standpoint);
-        var item = Objects.Copy(Resources.Load<SceneObject>(template)!, spot, Quaternion.Identity);
+        Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(s_spot + standpoint);
+        var item = Objects.Copy(Resources.Load<SceneObject>(template)!, s_spot, Quaternion.Identity);
         bool isCollected = false;
         Watch(item, () => isCollected = true);
         item.SetActive(true);
-        play.StepFor(2, 0.05f);                             // the camera follows
+        _play.StepFor(2, 0.05f);                            // the camera follows
         if (isCollected) Assert.Fail($"collected without a tap from {standpoint}");
-        play.Hand.Tap(PointOf(item, part));
-        play.StepFor(3, 0.05f);
+        _play.Hand.Tap(PointOf(item, part));
+        _play.StepFor(3, 0.05f);
         Objects.Destroy(item);
-        play.StepFor(1, 0.05f);
+        _play.StepFor(1, 0.05f);
         return isCollected;
     }
 

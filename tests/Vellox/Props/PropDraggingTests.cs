@@ -8,8 +8,8 @@ namespace Kestry.Vellox.Tests;
 /// <remarks>The camera has the same angle as in the stages.</remarks>
 public sealed class PropDraggingTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly SceneObject crate;
+    private readonly Play _play = new();
+    private readonly SceneObject _crate;
 
     public PropDraggingTests()
     {
@@ -25,11 +25,11 @@ public sealed class PropDraggingTests : IDisposable
         camera.Transform.LookAlong(new(0, -0.72f, 1));
         _ = TouchManager.Instance;
         TouchManager.Instance.AddCamera(camera);
-        crate = CreateProp("Crate", new(-2, 0, 0));
-        play.StepFor(0.5f);
+        _crate = CreateProp("Crate", new(-2, 0, 0));
+        _play.StepFor(0.5f);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static SceneObject CreateProp(string name, Vector3 position)
     {
@@ -53,10 +53,10 @@ public sealed class PropDraggingTests : IDisposable
     {
         var start = OnScreen(prop.Transform.Position + new Vector3(0, 0.35f, 0));
         var offset = OnScreen(to) - OnScreen(prop.Transform.Position);
-        play.Hand.Drag(start, start + offset, frames: 20);
+        _play.Hand.Drag(start, start + offset, frames: 20);
         if (!release) return;
-        play.Hand.Lift();
-        play.StepFor(1);
+        _play.Hand.Lift();
+        _play.StepFor(1);
     }
 
     /// <summary>Returns the material of the circle that shows whether a held prop can be put down.</summary>
@@ -65,35 +65,35 @@ public sealed class PropDraggingTests : IDisposable
     [Fact]
     public void Prop_is_put_down_where_it_is_released()
     {
-        DragTo(crate, new(1, 0, -2), release: false);
-        Assert.InRange(crate.Transform.Position.Y, 0.08f, 0.14f);
-        play.Hand.Lift();
-        play.StepFor(1);
-        AssertAt(new(1, 0, -2), crate);
+        DragTo(_crate, new(1, 0, -2), release: false);
+        Assert.InRange(_crate.Transform.Position.Y, 0.08f, 0.14f);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        AssertAt(new(1, 0, -2), _crate);
     }
 
     [Fact]
     public void Prop_held_with_two_fingers_is_put_down_when_the_last_one_is_lifted()
     {
         var touches = Input.Devices.Touches;
-        var middle = OnScreen(crate.Transform.Position + new Vector3(0, 0.35f, 0));
+        var middle = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0));
         (touches[1], touches[2]) = (middle - new Vector2(8, 0), middle + new Vector2(8, 0));
-        play.Step();
+        _play.Step();
         Drag(1, 2);
         Input.Devices.EndTouch(1);
-        play.Step();
+        _play.Step();
         Drag(2);
-        Assert.True(crate.Need<DraggableProp>().IsHeld);
+        Assert.True(_crate.Need<DraggableProp>().IsHeld);
         Input.Devices.EndTouch(2);
-        play.StepFor(1);
-        Assert.False(crate.Need<DraggableProp>().IsHeld);
-        AssertAt(new(0, 0, 0), crate, 0.3f);
+        _play.StepFor(1);
+        Assert.False(_crate.Need<DraggableProp>().IsHeld);
+        AssertAt(new(0, 0, 0), _crate, 0.3f);
 
         // Drags the crate by one metre.
         void Drag(params int[] fingers)
         {
             var step = (OnScreen(Vector3.UnitX) - OnScreen(Vector3.Zero)) / 10;
-            for (int i = 0; i < 10; i++, play.Step())
+            for (int i = 0; i < 10; i++, _play.Step())
                 foreach (int finger in fingers) touches[finger] += step;
         }
     }
@@ -101,20 +101,20 @@ public sealed class PropDraggingTests : IDisposable
     [Fact]
     public void Prop_stays_in_hand_if_the_finger_skips()
     {
-        var start = OnScreen(crate.Transform.Position + new Vector3(0, 0.35f, 0));
-        play.Hand.DragWithSkips(start, start + OnScreen(new(2, 0, -2)) - OnScreen(crate.Transform.Position), frames: 40, 20);
-        play.Hand.Lift();
-        play.StepFor(1);
-        AssertAt(new(2, 0, -2), crate);
+        var start = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0));
+        _play.Hand.DragWithSkips(start, start + OnScreen(new(2, 0, -2)) - OnScreen(_crate.Transform.Position), frames: 40, 20);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        AssertAt(new(2, 0, -2), _crate);
     }
 
     [Fact]
     public void Tap_does_not_move_a_prop()
     {
-        var before = crate.Transform.Position;
-        play.Hand.Tap(OnScreen(before + new Vector3(0, 0.35f, 0)));
-        play.StepFor(1);
-        AssertAt(before, crate);
+        var before = _crate.Transform.Position;
+        _play.Hand.Tap(OnScreen(before + new Vector3(0, 0.35f, 0)));
+        _play.StepFor(1);
+        AssertAt(before, _crate);
     }
 
     [Fact]
@@ -124,7 +124,7 @@ public sealed class PropDraggingTests : IDisposable
         cushion.Transform.Position = new(2, 0.5f, -3);
         cushion.Add<BoxCollider>();
         cushion.Add<NavMeshDraggableProp>();
-        for (int i = 0; i < 3; i++) play.Hand.Tap(OnScreen(cushion.Transform.Position));
+        for (int i = 0; i < 3; i++) _play.Hand.Tap(OnScreen(cushion.Transform.Position));
         AssertAt(new(2, 0.5f, -3), cushion, 0.01f);
     }
 
@@ -132,17 +132,17 @@ public sealed class PropDraggingTests : IDisposable
     public void Crates_can_be_stacked()
     {
         var second = CreateProp("Crate", new(0, 0, -3));
-        play.StepFor(0.5f);
-        DragTo(second, crate.Transform.Position + new Vector3(0, 0.71f, 0), release: false);
+        _play.StepFor(0.5f);
+        DragTo(second, _crate.Transform.Position + new Vector3(0, 0.71f, 0), release: false);
         Assert.Equal("SpotFree", MarkerBelow(second));
-        play.Hand.Lift();
-        play.StepFor(1);
-        AssertAt(crate.Transform.Position + new Vector3(0, 0.71f, 0), second, 0.2f);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        AssertAt(_crate.Transform.Position + new Vector3(0, 0.71f, 0), second, 0.2f);
 
         // Characters must walk around both crates. If the upper crate juts out, they would otherwise push it down.
-        play.StepUntil(() => IsObstacle(crate) && IsObstacle(second), seconds: 4);
+        _play.StepUntil(() => IsObstacle(_crate) && IsObstacle(second), seconds: 4);
         DragTo(second, new(1, 0, -3));
-        play.StepUntil(() => IsObstacle(second), seconds: 4);
+        _play.StepUntil(() => IsObstacle(second), seconds: 4);
 
         static bool IsObstacle(SceneObject prop) => prop.Get<NavigationObstacle>()!.Enabled;
     }
@@ -152,11 +152,11 @@ public sealed class PropDraggingTests : IDisposable
     [Theory, InlineData(0, 0.4f), InlineData(0, -0.4f), InlineData(0.4f, 0), InlineData(-0.3f, 0.3f)]
     public void Tower_grows_and_stays_upright_even_if_the_finger_always_misses_on_the_same_side(float right, float up)
     {
-        var tower = new List<SceneObject> { crate };
+        var tower = new List<SceneObject> { _crate };
         while (tower.Count < 5)
         {
             var next = CreateProp("Crate", new(1, 0, -3));
-            play.StepFor(0.5f);
+            _play.StepFor(0.5f);
             var top = tower[^1].Transform.Position + new Vector3(0, 0.71f, 0);
             DragTo(next, top + Camera.Main!.Transform.Right * right + Camera.Main.Transform.Up * up);
             tower.Add(next);
@@ -168,41 +168,41 @@ public sealed class PropDraggingTests : IDisposable
     [Fact]
     public void Crate_that_is_pulled_off_a_tower_stays_under_the_finger()
     {
-        var upper = CreateProp("Crate", crate.Transform.Position + new Vector3(0, 0.71f, 0));
-        play.StepFor(0.5f);
+        var upper = CreateProp("Crate", _crate.Transform.Position + new Vector3(0, 0.71f, 0));
+        _play.StepFor(0.5f);
         var finger = OnScreen(upper.Transform.Position + new Vector3(0, 0.35f, 0));
-        play.Hand.Press(finger);
+        _play.Hand.Press(finger);
         var grip = finger - OnScreen(upper.Transform.VisualPosition);
         for (int i = 0; i < 40; i++)
         {
-            play.Hand.Move(finger += new Vector2(3, -1));
+            _play.Hand.Move(finger += new Vector2(3, -1));
             var offset = finger - grip - OnScreen(upper.Transform.VisualPosition);
             Assert.InRange(offset.Length(), 0, 0.04f * Display.Main.RenderingSize.Y);
         }
         Assert.InRange(upper.Transform.Position.Y, 0, 0.2f);
-        play.Hand.Lift();
+        _play.Hand.Lift();
     }
 
     /// <summary>Only a narrow strip of the lower crate is free, so the third one has to stand elsewhere.</summary>
     [Fact]
     public void Crate_released_in_front_of_a_crooked_tower_does_not_knock_it_down()
     {
-        var upper = CreateProp("Crate", crate.Transform.Position + new Vector3(0, 0.71f, 0.25f));
+        var upper = CreateProp("Crate", _crate.Transform.Position + new Vector3(0, 0.71f, 0.25f));
         var third = CreateProp("Crate", new(0, 0, -3));
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         var before = upper.Transform.Position;
-        DragTo(third, crate.Transform.Position + new Vector3(0, 0.71f, -0.25f));
+        DragTo(third, _crate.Transform.Position + new Vector3(0, 0.71f, -0.25f));
         AssertAt(before, upper, 0.05f);
-        AssertAt(crate.Transform.Position - new Vector3(0, 0, 0.8f), third, 0.2f);
+        AssertAt(_crate.Transform.Position - new Vector3(0, 0, 0.8f), third, 0.2f);
     }
 
     [Theory, InlineData(0, 0.71f, 0), InlineData(1.2f, 0, 0), InlineData(0, 0, -0.9f), InlineData(-1.2f, 0, 0.5f)]
     public void Crate_can_be_put_on_two_others_or_right_beside_them(float x, float y, float z)
     {
-        var middle = crate.Transform.Position + new Vector3(0.4f, 0, 0);
+        var middle = _crate.Transform.Position + new Vector3(0.4f, 0, 0);
         CreateProp("Crate", middle + new Vector3(0.4f, 0, 0));
         var third = CreateProp("Crate", new(1, 0, -3));
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         DragTo(third, middle + new Vector3(x, y, z));
         AssertAt(middle + new Vector3(x, y, z), third, 0.2f);
     }
@@ -211,22 +211,22 @@ public sealed class PropDraggingTests : IDisposable
     [Fact]
     public void Tapped_crate_finds_the_crate_below_it()
     {
-        var upper = CreateProp("Crate", crate.Transform.Position + new Vector3(0, 0.71f, 0)).Need<StackableNavMeshProp>();
-        play.StepFor(0.5f);
+        var upper = CreateProp("Crate", _crate.Transform.Position + new Vector3(0, 0.71f, 0)).Need<StackableNavMeshProp>();
+        _play.StepFor(0.5f);
         var below = new List<SceneObject?>();
         upper.TouchBegan += _ => below.Add(upper.StackableFoundByRaycast?.Object);
         upper.TouchEnded += _ => below.Add(upper.StackableFoundByRaycast?.Object);
-        play.Hand.Tap(OnScreen(upper.Transform.Position + new Vector3(0, 0.35f, 0)));
-        Assert.Equal([crate, crate], below);
+        _play.Hand.Tap(OnScreen(upper.Transform.Position + new Vector3(0, 0.35f, 0)));
+        Assert.Equal([_crate, _crate], below);
     }
 
     [Fact]
     public void Prop_released_over_a_wall_lands_on_free_ground()
     {
-        DragTo(crate, new(3, 2, 2));
-        Assert.InRange(crate.Transform.Position.Y, -0.05f, 0.05f);
-        Assert.InRange(Vector3.Distance(crate.Transform.Position, new(3, 0, 2)), 0.5f, 2.5f);
-        Assert.False(Physics.AnyInSphere(crate.Transform.Position + new Vector3(0, 0.36f, 0), 0.3f, ~(1 << Layers.Find("Terrain")) & ~(1 << crate.Layer)));
+        DragTo(_crate, new(3, 2, 2));
+        Assert.InRange(_crate.Transform.Position.Y, -0.05f, 0.05f);
+        Assert.InRange(Vector3.Distance(_crate.Transform.Position, new(3, 0, 2)), 0.5f, 2.5f);
+        Assert.False(Physics.AnyInSphere(_crate.Transform.Position + new Vector3(0, 0.36f, 0), 0.3f, ~(1 << Layers.Find("Terrain")) & ~(1 << _crate.Layer)));
     }
 
     [Fact]
@@ -235,12 +235,12 @@ public sealed class PropDraggingTests : IDisposable
         var character = Objects.New("Somebody").Add<Navigator>();
         (character.Length, character.Radius) = (1.6f, 0.3f);
         character.Warp(new(0, 0, -4));
-        DragTo(crate, new(0, 0, -4.8f), release: false);
-        Assert.Equal("SpotTaken", MarkerBelow(crate));
-        play.Hand.Lift();
-        play.StepFor(1);
-        AssertAt(new(0, 0, -4.8f), crate, 0.5f);
-        Assert.False(Navigation.IsOccupied(crate.Transform.Position, 0.33f));
+        DragTo(_crate, new(0, 0, -4.8f), release: false);
+        Assert.Equal("SpotTaken", MarkerBelow(_crate));
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        AssertAt(new(0, 0, -4.8f), _crate, 0.5f);
+        Assert.False(Navigation.IsOccupied(_crate.Transform.Position, 0.33f));
     }
 
     private static SceneObject CreateHouse()
@@ -266,12 +266,12 @@ public sealed class PropDraggingTests : IDisposable
     public void Prop_dragged_across_a_house_never_disappears_behind_it(float depth, float height)
     {
         CreateHouse();
-        DragTo(crate, new(0, 0, depth), release: false);
-        Assert.Equal(height + 0.1f, crate.Transform.Position.Y, 0.05f);
-        Assert.InRange(crate.Transform.Position.Z, 3, 5.8f);
-        play.Hand.Lift();
-        play.StepFor(1);
-        Assert.InRange(crate.Transform.Position.Z, 2, 4);
+        DragTo(_crate, new(0, 0, depth), release: false);
+        Assert.Equal(height + 0.1f, _crate.Transform.Position.Y, 0.05f);
+        Assert.InRange(_crate.Transform.Position.Z, 3, 5.8f);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.InRange(_crate.Transform.Position.Z, 2, 4);
     }
 
     /// <summary>At each wall and each edge of a roof, props used to jump to the ground and back.</summary>
@@ -280,23 +280,23 @@ public sealed class PropDraggingTests : IDisposable
     {
         CreateHouse();
         float tolerance = 0.04f * Display.Main.RenderingSize.Y;
-        Vector2 finger = OnScreen(crate.Transform.Position + new Vector3(0, 0.35f, 0)), shown = OnScreen(crate.Transform.Position), grip = finger - shown;
-        play.Hand.Press(finger);
+        Vector2 finger = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0)), shown = OnScreen(_crate.Transform.Position), grip = finger - shown;
+        _play.Hand.Press(finger);
         foreach (var target in (Vector3[])[new(-2, 0, 3.8f), new(-1, 2, 3.9f), new(0, 3, 5), new(2, 1, 3.9f)])
             for (var (from, i) = (finger, 1); i <= 30; i++)
             {
-                play.Hand.Move(finger = Vector2.Lerp(from, OnScreen(target) + grip, i / 30f));
-                shown = OnScreen(crate.Transform.VisualPosition);
+                _play.Hand.Move(finger = Vector2.Lerp(from, OnScreen(target) + grip, i / 30f));
+                shown = OnScreen(_crate.Transform.VisualPosition);
                 Assert.InRange(Vector2.Distance(finger - shown, grip), 0, tolerance);
             }
         Input.Devices.Touches.Clear();
         for (int i = 0; i < 30; i++)
         {
-            play.Step();
-            Assert.InRange(Vector2.Distance(shown, shown = OnScreen(crate.Transform.VisualPosition)), 0, tolerance);
+            _play.Step();
+            Assert.InRange(Vector2.Distance(shown, shown = OnScreen(_crate.Transform.VisualPosition)), 0, tolerance);
         }
-        AssertAt(crate.Transform.VisualPosition, crate, 0.01f);
-        Assert.InRange(crate.Transform.Position.Y, -0.05f, 0.05f);
+        AssertAt(_crate.Transform.VisualPosition, _crate, 0.01f);
+        Assert.InRange(_crate.Transform.Position.Y, -0.05f, 0.05f);
     }
 
     /// <summary>The prop used to jump to the end of its path, and then kept this distance from the finger.</summary>
@@ -304,20 +304,20 @@ public sealed class PropDraggingTests : IDisposable
     public void Prop_picked_up_again_while_it_glides_stays_under_the_finger()
     {
         CreateHouse();
-        DragTo(crate, new(0, 2, 3.9f), release: false);
-        play.Hand.Lift();
-        play.StepUntil(() => !crate.Need<DraggableProp>().IsHeld, seconds: 0.2f);
-        play.Step(3);
-        var shown = crate.Transform.VisualPosition;
+        DragTo(_crate, new(0, 2, 3.9f), release: false);
+        _play.Hand.Lift();
+        _play.StepUntil(() => !_crate.Need<DraggableProp>().IsHeld, seconds: 0.2f);
+        _play.Step(3);
+        var shown = _crate.Transform.VisualPosition;
         Assert.InRange(shown.Y, 1, 2);
         var grip = OnScreen(shown + new Vector3(0, 0.35f, 0));
-        play.Hand.Press(grip);
-        play.StepFor(0.6f);                                  // longer than the crate would glide
-        Assert.InRange(Vector3.Distance(shown, crate.Transform.VisualPosition), 0, 0.3f);
-        play.Hand.Drag(grip, grip + OnScreen(new(-3, 0, -3)) - OnScreen(shown), frames: 20);
-        play.Hand.Lift();
-        play.StepFor(1);
-        AssertAt(new(-3, 0, -3), crate, 0.2f);
+        _play.Hand.Press(grip);
+        _play.StepFor(0.6f);                                 // longer than the crate would glide
+        Assert.InRange(Vector3.Distance(shown, _crate.Transform.VisualPosition), 0, 0.3f);
+        _play.Hand.Drag(grip, grip + OnScreen(new(-3, 0, -3)) - OnScreen(shown), frames: 20);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        AssertAt(new(-3, 0, -3), _crate, 0.2f);
     }
 
     /// <summary>The prop may have rolled behind the house, or may have been left there in an earlier session.</summary>
@@ -325,12 +325,12 @@ public sealed class PropDraggingTests : IDisposable
     public void Prop_behind_a_house_moves_into_view()
     {
         var house = CreateHouse();
-        crate.Transform.Position = new(1, 0, 7);
-        play.StepFor(2);
-        Assert.False(house.Get<Collider>()!.Bounds.Intersects(new(Camera.Main!.Transform.Position, crate.Transform.Position - Camera.Main.Transform.Position), out _), $"{crate.Transform.Position}");
-        var newPosition = crate.Transform.Position;
-        play.StepFor(2);
-        AssertAt(newPosition, crate);
+        _crate.Transform.Position = new(1, 0, 7);
+        _play.StepFor(2);
+        Assert.False(house.Get<Collider>()!.Bounds.Intersects(new(Camera.Main!.Transform.Position, _crate.Transform.Position - Camera.Main.Transform.Position), out _), $"{_crate.Transform.Position}");
+        var newPosition = _crate.Transform.Position;
+        _play.StepFor(2);
+        AssertAt(newPosition, _crate);
     }
 
     /// <summary>Objects without a collider can hide a prop, too.</summary>
@@ -340,14 +340,14 @@ public sealed class PropDraggingTests : IDisposable
         var flower = Objects.New("Flower");
         AddQuad(flower, new(1.5f, 2));
         flower.Transform.Position = new(-3, 1, 4);
-        crate.Transform.Position = new(0, 0, 5);
-        play.StepFor(2);
-        AssertAt(new(0, 0, 5), crate);
+        _crate.Transform.Position = new(0, 0, 5);
+        _play.StepFor(2);
+        AssertAt(new(0, 0, 5), _crate);
         flower.Transform.Position = new(0, 1, 4);
-        play.StepFor(2);
-        Assert.True(IsVisible(-0.25f) || IsVisible(0.25f), $"{crate.Transform.Position}");
+        _play.StepFor(2);
+        Assert.True(IsVisible(-0.25f) || IsVisible(0.25f), $"{_crate.Transform.Position}");
 
-        bool IsVisible(float side) => !new Sightline(Camera.Main!.Transform.Position, crate.Transform.Position + new Vector3(side, 0.35f, 0)).IsBlockedBy(flower.Get<MeshRenderer>()!, out _);
+        bool IsVisible(float side) => !new Sightline(Camera.Main!.Transform.Position, _crate.Transform.Position + new Vector3(side, 0.35f, 0)).IsBlockedBy(flower.Get<MeshRenderer>()!, out _);
     }
 
     /// <summary>The prop is on the open lawn, at the front edge of the lawn, or on top of another crate.</summary>
@@ -355,30 +355,30 @@ public sealed class PropDraggingTests : IDisposable
     public void Visible_prop_does_not_move_when_the_camera_looks_elsewhere(float depth, float height)
     {
         if (height > 0) CreateProp("Crate", new(1, 0, depth));
-        crate.Transform.Position = new(1, height, depth);
-        play.StepFor(0.5f);
-        var position = crate.Transform.Position;
+        _crate.Transform.Position = new(1, height, depth);
+        _play.StepFor(0.5f);
+        var position = _crate.Transform.Position;
         Assert.Equal(height, position.Y, 0.1f);
         Camera.Main!.Transform.Position += new Vector3(40, 0, 0);
-        play.StepFor(2.5f);
-        AssertAt(position, crate);
+        _play.StepFor(2.5f);
+        AssertAt(position, _crate);
     }
 
     [Fact]
     public void Prop_placed_inside_a_wall_is_moved_to_a_valid_position()
     {
-        crate.Transform.Position = new(3, 0, 2);
-        var prop = crate.Need<StageModeProp>();
+        _crate.Transform.Position = new(3, 0, 2);
+        var prop = _crate.Need<StageModeProp>();
         prop.UpdateCachedStartingPosition();
         Assert.True(prop.IsStartingPositionCached && prop.CanPlaceObjectAt(prop.CachedStartingPosition));
-        AssertAt(prop.CachedStartingPosition, crate);
-        Assert.InRange(Vector3.Distance(crate.Transform.Position, new(3, 0, 2)), 0.5f, 2.5f);
+        AssertAt(prop.CachedStartingPosition, _crate);
+        Assert.InRange(Vector3.Distance(_crate.Transform.Position, new(3, 0, 2)), 0.5f, 2.5f);
     }
 
     [Fact]
     public void GetPositionAtElevation_keeps_the_screen_position()
     {
-        var prop = crate.Need<StageModeProp>();
+        var prop = _crate.Need<StageModeProp>();
         Vector3 point = new(1, 0, 2), elevatedPoint = prop.GetPositionAtElevation(point, Camera.Main!, Vector3.UnitY, 1.5f);
         Assert.Equal(1.5f, elevatedPoint.Y, 0.001f);
         Assert.True(Vector2.Distance(OnScreen(point), OnScreen(elevatedPoint)) < 0.1f);
@@ -389,7 +389,7 @@ public sealed class PropDraggingTests : IDisposable
     public void Prop_released_beyond_the_walkable_ground_lands_at_its_edge(string name, float x)
     {
         var prop = CreateProp(name, new(2, 0, -2));
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         DragTo(prop, new(x, 0, 0));
         Assert.InRange(prop.Transform.Position.X, -8.1f, -7);
     }
@@ -401,41 +401,41 @@ public sealed class PropDraggingTests : IDisposable
         (lawn.Size, lawn.Center) = (new(40, 1, 28), new(0, 0, -6));
         if (isShallow) CreateBlock("SeaBed", new(0, -1.5f, 14), new(40, 1, 12));
         var splash = CreateProp("Sea", new(0, -0.3f, 0)).Transform.Find("Drops")!.Object.Get<ParticleSystem>()!;
-        DragTo(crate, new(0, -0.1f, 10), release: false);
-        AssertAt(new(0, 0, 10), crate, 0.5f);
+        DragTo(_crate, new(0, -0.1f, 10), release: false);
+        AssertAt(new(0, 0, 10), _crate, 0.5f);
         Assert.False(splash.IsPlaying);
-        play.Hand.Lift();
-        play.StepUntil(() => splash.IsPlaying, seconds: 0.2f);
+        _play.Hand.Lift();
+        _play.StepUntil(() => splash.IsPlaying, seconds: 0.2f);
         Assert.InRange(Vector3.Distance(new(0, -0.3f, 10), splash.Transform.Position), 0, 0.5f);
-        play.StepFor(1);
-        Assert.InRange(crate.Transform.Position.Z, 6, 8.1f);
+        _play.StepFor(1);
+        Assert.InRange(_crate.Transform.Position.Z, 6, 8.1f);
     }
 
     [Theory, InlineData("locked"), InlineData("hidden"), InlineData("unregistered")]
     public void Interrupted_drag_puts_the_prop_down(string cause)
     {
-        DragTo(crate, new(1, 0, -2), release: false);
+        DragTo(_crate, new(1, 0, -2), release: false);
         if (cause == "locked") CharacterUtilities.SetCharacterControlsLocked(true, this, false);
-        else if (cause == "hidden") crate.SetActive(false);
-        else crate.Get<DraggableProp>()!.SetTouchManagerRegistration(false);
-        play.Step(2);
-        AssertAt(new(1, 0, -2), crate);
-        play.Hand.Move(OnScreen(new(-3, 0, 0)));
-        play.Hand.Lift();
-        play.StepFor(0.5f);
-        AssertAt(new(1, 0, -2), crate);
+        else if (cause == "hidden") _crate.SetActive(false);
+        else _crate.Get<DraggableProp>()!.SetTouchManagerRegistration(false);
+        _play.Step(2);
+        AssertAt(new(1, 0, -2), _crate);
+        _play.Hand.Move(OnScreen(new(-3, 0, 0)));
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        AssertAt(new(1, 0, -2), _crate);
     }
 
     [Fact]
     public void Dragging_a_prop_allocates_nothing()
     {
-        play.Hand.Press(OnScreen(new(6, 0, 6)));
-        play.Step(10);
-        long before = Play.AllocatedBytes(() => play.Step());
-        play.Hand.Lift();
-        DragTo(crate, new(1, 0, -2), release: false);
-        play.Step(10);
-        Assert.Equal(before, Play.AllocatedBytes(() => play.Step()));
+        _play.Hand.Press(OnScreen(new(6, 0, 6)));
+        _play.Step(10);
+        long before = Play.AllocatedBytes(() => _play.Step());
+        _play.Hand.Lift();
+        DragTo(_crate, new(1, 0, -2), release: false);
+        _play.Step(10);
+        Assert.Equal(before, Play.AllocatedBytes(() => _play.Step()));
     }
 
     [Fact]

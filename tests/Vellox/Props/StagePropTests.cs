@@ -10,18 +10,18 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "3")]
 public sealed class StagePropTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public StagePropTests() => StartInTown();
 
     private void StartInTown()
     {
-        play.StartIn("SaltmereBay", "Tansy");
+        _play.StartIn("SaltmereBay", "Tansy");
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, new(-0.5f, 0, -1.9f));     // beside the gazebo, so that its bench is in view
-        play.StepFor(3);
+        _play.StepFor(3);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static Transform Tansy => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
     private static ICharacterNavigator PlayerNavigator => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
@@ -33,14 +33,14 @@ public sealed class StagePropTests : IDisposable
     public void Character_sits_down_on_a_bench_and_gets_up_for_a_new_destination(string bench, float x, float z)
     {
         FindProp("SquareBall").Object.SetActive(false);         // an NPC may have kicked the ball to the destination
-        play.Hand.Tap(OnScreen(FindProp(bench).Position + Up(0.5f)));
-        play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
-        play.StepFor(2);
+        _play.Hand.Tap(OnScreen(FindProp(bench).Position + Up(0.5f)));
+        _play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
+        _play.StepFor(2);
         Assert.InRange((Tansy.Position - FindProp(bench).Position).WithY(0).Length(), 0, 0.6f);
 
         var destination = new Vector3(x, 0, z);
-        play.Hand.Tap(OnScreen(destination));
-        play.StepFor(6);
+        _play.Hand.Tap(OnScreen(destination));
+        _play.StepFor(6);
         Assert.InRange(Vector3.Distance(Tansy.Position, destination), 0, 0.4f);
     }
 
@@ -49,8 +49,8 @@ public sealed class StagePropTests : IDisposable
     {
         var (ball, bench) = (FindProp("SquareBall"), FindProp("SquareBench"));
         ball.Position = bench.Position + new Vector3(-0.3f, 0.28f, -0.65f);
-        play.StepFor(1);
-        play.Hand.Drag(Play.PointOf(ball.Object), OnScreen(bench.Position + new Vector3(-2, 0, -2)), frames: 30);
+        _play.StepFor(1);
+        _play.Hand.Drag(Play.PointOf(ball.Object), OnScreen(bench.Position + new Vector3(-2, 0, -2)), frames: 30);
         Assert.True(ball.Object.Get<DraggableProp>()!.IsHeld);
     }
 
@@ -61,13 +61,13 @@ public sealed class StagePropTests : IDisposable
     {
         var prop = FindProp(name);
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, prop.Position.WithY(0) + new Vector3(x, 0, z));
-        play.StepFor(2.5f);
+        _play.StepFor(2.5f);
         var touch = Play.PointOf(prop.Object);
-        if (isDragged) play.Hand.Drag(touch, OnScreen(Tansy.Position), frames: 30);
-        else play.Hand.Tap(touch);
+        if (isDragged) _play.Hand.Drag(touch, OnScreen(Tansy.Position), frames: 30);
+        else _play.Hand.Tap(touch);
         for (int i = 0; i < 240; i++)
         {
-            play.Step();
+            _play.Step();
             Assert.All(prop.Object.AllInChildren<MeshRenderer>(), static part => Assert.Equal(1, Camera.Main!.Get<KeepInSight>()!.VisibilityOf(part).Opacity));
         }
         Assert.Equal(isDragged, prop.Get<AdventureModeProp>()?.IsHeld == true);
@@ -76,15 +76,15 @@ public sealed class StagePropTests : IDisposable
     [Fact]
     public void Character_still_reaches_a_chair_that_was_tapped_twice()
     {
-        play.EnterDirectly("Beach");
+        _play.EnterDirectly("Beach");
         PlayerNavigator.SetPosition(new(2.8f, 0, -0.8f));
-        play.StepFor(3);
+        _play.StepFor(3);
         var chair = FindProp("DeckChairTeal1");
         var screenPosition = OnScreen(chair.Position + Up(0.7f));
-        play.Hand.Tap(screenPosition);
-        play.StepFor(0.5f);
-        play.Hand.Tap(screenPosition);
-        play.StepFor(5);
+        _play.Hand.Tap(screenPosition);
+        _play.StepFor(0.5f);
+        _play.Hand.Tap(screenPosition);
+        _play.StepFor(5);
         Assert.InRange(Vector3.Distance(Tansy.Position, chair.Position), 0, 0.6f);
     }
 
@@ -92,16 +92,16 @@ public sealed class StagePropTests : IDisposable
     public void Character_stays_on_a_bench_until_another_one_is_tapped()
     {
         Vector3 first = FindProp("SquareBench").Position, second = FindProp("Bench2").Position;
-        play.Hand.Tap(OnScreen(first + Up(0.5f)));
-        play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
-        play.StepFor(2);
-        play.Hand.Tap(OnScreen(first + Up(0.4f) + new Vector3(0.4f, 0, 0)));
-        play.StepFor(2);
+        _play.Hand.Tap(OnScreen(first + Up(0.5f)));
+        _play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
+        _play.StepFor(2);
+        _play.Hand.Tap(OnScreen(first + Up(0.4f) + new Vector3(0.4f, 0, 0)));
+        _play.StepFor(2);
         Assert.InRange(Vector3.Distance(Tansy.Position, first), 0, 0.8f);
         Assert.True(Tansy.Position.Y > 0.3f);
 
-        play.Hand.Tap(OnScreen(second + Up(0.2f)));
-        play.StepUntil(() => Tansy.Position.Y > 0.3f && (Tansy.Position - second).WithY(0).Length() < 0.8f, seconds: 15);
+        _play.Hand.Tap(OnScreen(second + Up(0.2f)));
+        _play.StepUntil(() => Tansy.Position.Y > 0.3f && (Tansy.Position - second).WithY(0).Length() < 0.8f, seconds: 15);
     }
 
     /// <summary>The character takes one more step before it turns, and so leaves the hotspot of the bench.</summary>
@@ -111,11 +111,11 @@ public sealed class StagePropTests : IDisposable
         var bench = FindProp("SquareBench").Position;
         var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
         navigator.SetPosition(bench + new Vector3(0, 0, -1.5f));
-        play.Step(2);
+        _play.Step(2);
         navigator.SetDestination(bench + new Vector3(0, 0, -6), overrideControlLock: false);
-        play.StepUntil(() => Vector3.Distance(Tansy.Position, bench) > 3.4f);
-        play.Hand.Tap(OnScreen(bench + Up(0.5f)));
-        play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
+        _play.StepUntil(() => Vector3.Distance(Tansy.Position, bench) > 3.4f);
+        _play.Hand.Tap(OnScreen(bench + Up(0.5f)));
+        _play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
     }
 
     [Fact]
@@ -130,12 +130,12 @@ public sealed class StagePropTests : IDisposable
         var sofa = Objects.Copy(Resources.Load<SceneObject>("Sofa")!, Tansy.Position, Quaternion.Identity).Need<CharacterAnchorHotspotProp>();
         var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
         Assert.True(sofa.TryAnchorPlayableCharacter(navigator));
-        play.StepFor(3);
+        _play.StepFor(3);
         float seconds = sofa.GetDeanchorAnimationDuration();
         while (sofa.GetDeanchorAnimationDuration() == seconds) Assert.True(sofa.TryAnchorNpc(Objects.New("Guest").Transform, out _));
         navigator.SetDestination(Tansy.Position + new Vector3(2, 0, 0), overrideControlLock: true);
         double startTime = Clock.Time;
-        play.StepUntil(() => !sofa.IsCharacterOnHotspot(navigator), seconds: 5);
+        _play.StepUntil(() => !sofa.IsCharacterOnHotspot(navigator), seconds: 5);
         Assert.Equal(seconds / 2, Clock.Time - startTime, 0.1f);
     }
 
@@ -143,12 +143,12 @@ public sealed class StagePropTests : IDisposable
     public void Character_slows_down_before_it_sits_and_speeds_up_when_it_leaves_the_seat()
     {
         var bench = FindProp("SquareBench").Position;
-        play.Hand.Tap(OnScreen(bench + Up(0.5f)));
-        play.StepUntil(() => Tansy.Position.Y > 0.05f, seconds: 12);
+        _play.Hand.Tap(OnScreen(bench + Up(0.5f)));
+        _play.StepUntil(() => Tansy.Position.Y > 0.05f, seconds: 12);
         var speeds = MeasureSpeeds();
         Assert.InRange(speeds[^1], 0, speeds[0] / 3);
 
-        play.StepFor(1);
+        _play.StepFor(1);
         PlayerNavigator.SetDestination(bench + new Vector3(0, 0, -3), overrideControlLock: true);
         speeds = MeasureSpeeds();
         Assert.InRange(speeds[0], 0, speeds.Max() / 3);
@@ -159,7 +159,7 @@ public sealed class StagePropTests : IDisposable
             var speeds = new List<float>();
             for (var before = Tansy.Position; speeds.Count < 120; before = Tansy.Position)
             {
-                play.Step();
+                _play.Step();
                 float speed = Math.Abs(Tansy.Position.Y - before.Y) * 60;
                 if (speed > 0.001f) speeds.Add(speed);
                 else if (speeds.Count > 0) break;
@@ -177,10 +177,10 @@ public sealed class StagePropTests : IDisposable
         const float FrameRate = 60;
         var seat = FindProp(bench);
         PlayerNavigator.SetPosition(seat.ToWorld(new(x, 0, z)));
-        play.StepFor(2);
-        play.Hand.Tap(OnScreen(seat.Position + Up(0.5f)));
+        _play.StepFor(2);
+        _play.Hand.Tap(OnScreen(seat.Position + Up(0.5f)));
         var body = Tansy.Object.InChildren<Animator>()!;
-        play.StepUntil(() =>
+        _play.StepUntil(() =>
         {
             Assert.False(PlayerNavigator.IsOnAnchor && MovementChecks.IsInOrEntering(body, "HoofBrake"));       // on the step
             return MovementChecks.IsInOrEntering(body, "SitDown");
@@ -191,7 +191,7 @@ public sealed class StagePropTests : IDisposable
         Vector3 before = Tansy.Position, velocity = Vector3.Zero;
         for (int frame = 0; frame < FrameRate; frame++)
         {
-            play.Step();
+            _play.Step();
             var change = (Tansy.Position - before) * FrameRate - velocity;
             (before, velocity) = (Tansy.Position, velocity + change);
             if (frame > 0) Assert.InRange(change.Length(), 0, 0.6f);        // no jerk
@@ -207,11 +207,11 @@ public sealed class StagePropTests : IDisposable
     {
         var seat = FindProp("SquareBench");
         PlayerNavigator.SetPosition(seat.ToWorld(new(0.6f, 0, 3)));
-        play.StepFor(2);
-        play.Hand.Tap(OnScreen(seat.Position + Up(0.5f)));
-        play.StepUntil(() => PlayerNavigator.Agent!.RemainingDistance < 1);
-        play.Hand.Tap(OnScreen(Tansy.Position + Up(0.55f)));
-        play.StepFor(3);
+        _play.StepFor(2);
+        _play.Hand.Tap(OnScreen(seat.Position + Up(0.5f)));
+        _play.StepUntil(() => PlayerNavigator.Agent!.RemainingDistance < 1);
+        _play.Hand.Tap(OnScreen(Tansy.Position + Up(0.55f)));
+        _play.StepFor(3);
         Assert.False(PlayerNavigator.IsOnAnchor);
         Assert.InRange(Tansy.Position.Y, -0.1f, 0.1f);
     }
@@ -222,24 +222,24 @@ public sealed class StagePropTests : IDisposable
     {
         var bench = FindProp("GazeboBench");
         PlayerNavigator.SetPosition(bench.ToWorld(new(0, 0, 3.5f)));
-        play.StepFor(2);
-        play.Hand.Tap(OnScreen(bench.Position + Up(0.5f)));
-        play.StepUntil(() => PlayerNavigator.IsOnAnchor);
-        play.StepFor(seconds);
+        _play.StepFor(2);
+        _play.Hand.Tap(OnScreen(bench.Position + Up(0.5f)));
+        _play.StepUntil(() => PlayerNavigator.IsOnAnchor);
+        _play.StepFor(seconds);
         var destination = bench.ToWorld(new(0, 0, 4));
         PlayerNavigator.SetDestination(destination, overrideControlLock: false);
         var before = Tansy.Position;
-        play.Step();
+        _play.Step();
         Assert.InRange(PlayerNavigator.Agent!.Velocity.Length(), 0, Vector3.Distance(Tansy.Position, before) / Clock.Delta + 0.1f);      // the character does not run on the spot
-        play.StepFor(0.1f);
+        _play.StepFor(0.1f);
         // The character covers a part of the bench.
-        play.Hand.Tap(new[] { -0.6f, 0, 0.6f }.Select(right => OnScreen(bench.ToWorld(new(right, 0.5f, 0)))).First(point => TouchManager.Instance.FindFirst(point)?.Transform == bench));
-        play.StepFor(5);
+        _play.Hand.Tap(new[] { -0.6f, 0, 0.6f }.Select(right => OnScreen(bench.ToWorld(new(right, 0.5f, 0)))).First(point => TouchManager.Instance.FindFirst(point)?.Transform == bench));
+        _play.StepFor(5);
         Assert.True(PlayerNavigator.IsOnAnchor);
         Assert.True(Tansy.Object.InChildren<Animator>()!.Current(0).Is("Sit"));
 
         PlayerNavigator.SetDestination(destination, overrideControlLock: false);
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.InRange((Tansy.Position - destination).WithY(0).Length(), 0, 0.4f);
     }
 
@@ -249,10 +249,10 @@ public sealed class StagePropTests : IDisposable
         var bench = FindProp("SquareBench");
         var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
         navigator.SetPosition(bench.Position + new Vector3(0, 0, -1.5f));
-        play.Step(2);
+        _play.Step(2);
         var start = Tansy.Position;
         Assert.True(bench.Object.InChildren<CharacterAnchorHotspotProp>()!.TryAnchorPlayableCharacter(navigator));
-        play.Step(3);
+        _play.Step(3);
         Assert.InRange(Vector3.Distance(Tansy.Position, start), 0, 0.04f);
     }
 
@@ -262,11 +262,11 @@ public sealed class StagePropTests : IDisposable
     public void Character_is_put_on_the_ground_when_its_seat_is_unloaded()
     {
         var bench = FindProp("SquareBench");
-        play.Hand.Tap(OnScreen(bench.Position + Up(0.5f)));
-        play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
-        play.StepFor(2);
+        _play.Hand.Tap(OnScreen(bench.Position + Up(0.5f)));
+        _play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
+        _play.StepFor(2);
         Objects.Destroy(bench.Object);
-        play.Step(2);
+        _play.Step(2);
         Assert.InRange(Tansy.Position.Y, -0.05f, 0.1f);
     }
 
@@ -275,10 +275,10 @@ public sealed class StagePropTests : IDisposable
     {
         var bench = FindProp("Bench2").Position;
         var neighbour = FindProp("OnTheBench");
-        play.StepUntil(() => neighbour.Position.Y > 0.3f);
-        play.Hand.Tap(OnScreen(bench + Up(0.2f)));
-        play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
-        play.StepFor(2);
+        _play.StepUntil(() => neighbour.Position.Y > 0.3f);
+        _play.Hand.Tap(OnScreen(bench + Up(0.2f)));
+        _play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
+        _play.StepFor(2);
         Assert.InRange(Vector3.Distance(Tansy.Position, bench), 0, 0.8f);
         Assert.InRange(Vector3.Distance(Tansy.Position, neighbour.Position), 0.6f, 1);
     }
@@ -288,14 +288,14 @@ public sealed class StagePropTests : IDisposable
     {
         var start = new Vector3(-17.5f, 0, -12);
         PlayerNavigator.SetPosition(start);
-        play.StepFor(2);
-        play.Hand.Tap(OnScreen(FindProp($"GrandstandRow{row}1").FindBelow("Seat3")!.Position));
-        play.StepUntil(() => PlayerNavigator.IsOnAnchor);
-        play.StepFor(4);
+        _play.StepFor(2);
+        _play.Hand.Tap(OnScreen(FindProp($"GrandstandRow{row}1").FindBelow("Seat3")!.Position));
+        _play.StepUntil(() => PlayerNavigator.IsOnAnchor);
+        _play.StepFor(4);
         Assert.Equal(height, Tansy.Position.Y, 0.05f);
 
         PlayerNavigator.SetDestination(start, overrideControlLock: false);
-        play.StepFor(6);
+        _play.StepFor(6);
         Assert.InRange(Vector3.Distance(Tansy.Position, start), 0, 0.4f);
     }
 
@@ -305,10 +305,10 @@ public sealed class StagePropTests : IDisposable
     {
         var bench = FindProp("SquareBench");
         PlayerNavigator.SetPosition(bench.ToWorld(new(0, 0, 0.9f)));
-        play.StepFor(2);
-        if (playerCharacter != "Tansy") play.ChangeCharacter(playerCharacter);          // Tansy stays where she is
-        play.Hand.Tap(OnScreen(bench.ToWorld(new(0, 0.66f, -0.29f))));
-        play.StepUntil(() => PlayerNavigator.IsOnAnchor, seconds: 5);
+        _play.StepFor(2);
+        if (playerCharacter != "Tansy") _play.ChangeCharacter(playerCharacter);         // Tansy stays where she is
+        _play.Hand.Tap(OnScreen(bench.ToWorld(new(0, 0.66f, -0.29f))));
+        _play.StepUntil(() => PlayerNavigator.IsOnAnchor, seconds: 5);
         Assert.Equal(playerCharacter, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID);
     }
 
@@ -320,7 +320,7 @@ public sealed class StagePropTests : IDisposable
     {
         var touched = "";
         foreach (var prop in Objects.FindActive<Kestry.Vellox.Props.Prop>()) prop.TouchBegan += touchedProp => touched += touchedProp.Name;
-        play.Hand.Tap(OnScreen(Objects.Find(target)!.Transform.Position + new Vector3(right, up, 0)));
+        _play.Hand.Tap(OnScreen(Objects.Find(target)!.Transform.Position + new Vector3(right, up, 0)));
         Assert.Equal(expected, touched);
     }
 
@@ -332,11 +332,11 @@ public sealed class StagePropTests : IDisposable
         npc.Get<Navigator>()!.Warp(new(1.6f, 0, -3.6f));
         npc.Enabled = false;                                // otherwise, it could walk on, and the ball would miss it
         ball.Position = new(0.7f, 0, -2.8f);
-        play.Step();
+        _play.Step();
         ball.Object.Get<Rigidbody>()!.Velocity = new(3, 0, -2.6f);
-        play.StepFor(0.3f);
+        _play.StepFor(0.3f);
         Assert.InRange(Vector3.Distance(ball.Position, Tansy.Position), 1.5f, 4);
-        play.StepUntil(() => Vector3.Distance(ball.Position, Tansy.Position) < 1, seconds: 5);
+        _play.StepUntil(() => Vector3.Distance(ball.Position, Tansy.Position) < 1, seconds: 5);
     }
 
     [Fact]
@@ -344,8 +344,8 @@ public sealed class StagePropTests : IDisposable
     {
         foreach (var location in (ReadOnlySpan<string>)["Beach", "Garden", "NimbrelHeights", "SaltmereBay"])
         {
-            play.Travel(location);
-            play.StepFor(1);
+            _play.Travel(location);
+            _play.StepFor(1);
             var props = Objects.FindActive<AdventureModeProp>();
             Assert.NotEmpty(props);
             // Balls are not checked, because an NPC may have kicked them.
@@ -359,50 +359,50 @@ public sealed class StagePropTests : IDisposable
     {
         var ball = FindProp("SquareBall");
         var before = ball.Position;
-        play.Hand.Tap(OnScreen(before + Vector3.Normalize((before - Tansy.Position).WithY(0)) * 0.8f));
-        play.StepFor(4);
+        _play.Hand.Tap(OnScreen(before + Vector3.Normalize((before - Tansy.Position).WithY(0)) * 0.8f));
+        _play.StepFor(4);
         Assert.InRange((FindProp("SquareBall").Position - before).WithY(0).Length(), 0.3f, 10);
     }
 
     [Fact]
     public void Ball_in_the_goal_triggers_a_particle_effect()
     {
-        play.Travel("Beach");
+        _play.Travel("Beach");
         Transform goal = FindProp("Goal1"), ball = FindProp("SandBall");
         var wool = goal.Find("Burst")!.Object.Get<ParticleSystem>()!;
         Assert.Equal(0, wool.Count);
         ball.Position = goal.Position + new Vector3(0, 0.3f, 2);
         ball.Object.Get<Rigidbody>()!.Velocity = new(0, 0, -4);
-        play.StepUntil(() => wool.Count > 5, seconds: 2);
+        _play.StepUntil(() => wool.Count > 5, seconds: 2);
     }
 
     /// <summary>The ball rolls into the pins, or is dragged into them and released while it is moving.</summary>
     [Theory, InlineData(false), InlineData(true)]
     public void Ball_knocks_over_bowling_pins_which_then_reset_themselves(bool isCarried)
     {
-        play.Travel("Beach");
-        play.StepFor(2);
-        play.RemoveStrollers();                             // they would play with the ball, too
+        _play.Travel("Beach");
+        _play.StepFor(2);
+        _play.RemoveStrollers();                            // they would play with the ball, too
         Transform[] pins = [.. Enumerable.Range(1, 3).SelectMany(i => new[] { FindProp("Skittle" + i), FindProp("SkittleTeal" + i) })];
         Assert.All(pins, pin => Assert.InRange(Maths.Angle(pin.Up, Vector3.UnitY), 0, 5));
         var before = pins.Select(static pin => pin.Position).ToArray();
         var ball = FindProp("SandBall");
         var first = pins.MinBy(pin => pin.Position.Z)!.Position;
         ball.Position = first + new Vector3(0, 0, isCarried ? -2.5f : -0.8f);
-        play.Step(2);
+        _play.Step(2);
         if (isCarried)
         {
             Tansy.Object.Get<Navigator>()!.Warp(first + new Vector3(3, 0, -2));
-            play.StepFor(2);
-            play.Hand.Drag(OnScreen(ball.Position + Up(0.28f)), OnScreen(first + Up(0.4f)), frames: 25);
-            play.Hand.Lift();
+            _play.StepFor(2);
+            _play.Hand.Drag(OnScreen(ball.Position + Up(0.28f)), OnScreen(first + Up(0.4f)), frames: 25);
+            _play.Hand.Lift();
         }
         else ball.Object.Get<Rigidbody>()!.AddImpulse(new(0, 0, 2.6f), ball.Position + Up(0.28f));
-        play.StepUntil(() => pins.Count(static pin => Maths.Angle(pin.Up, Vector3.UnitY) > 50) >= 2, seconds: 4);
+        _play.StepUntil(() => pins.Count(static pin => Maths.Angle(pin.Up, Vector3.UnitY) > 50) >= 2, seconds: 4);
         ball.Position = first + new Vector3(0, 0, -3);
         Tansy.Object.Get<Navigator>()!.Warp(first + new Vector3(2.5f, 0, -2));
-        play.StepUntil(() => pins.All(pin => Maths.Angle(pin.Up, Vector3.UnitY) < 5), seconds: 20);
-        play.StepFor(1);
+        _play.StepUntil(() => pins.All(pin => Maths.Angle(pin.Up, Vector3.UnitY) < 5), seconds: 20);
+        _play.StepFor(1);
         Assert.Equal(before, pins.Select(static pin => pin.Position), static (a, b) => Vector3.Distance(a, b) < 0.05f);
     }
 
@@ -411,10 +411,10 @@ public sealed class StagePropTests : IDisposable
     {
         var ball = FindProp("SquareBall");
         var start = OnScreen(ball.Position + Up(0.28f));
-        play.Hand.Drag(start, start + new Vector2(-150, -40), frames: 15);
-        play.StepFor(holdSeconds);
-        play.Hand.Lift();
-        play.StepFor(0.1f);
+        _play.Hand.Drag(start, start + new Vector2(-150, -40), frames: 15);
+        _play.StepFor(holdSeconds);
+        _play.Hand.Lift();
+        _play.StepFor(0.1f);
         Assert.InRange(ball.Object.Get<Rigidbody>()!.Velocity.WithY(0).Length(), slowest, fastest);
     }
 
@@ -424,19 +424,19 @@ public sealed class StagePropTests : IDisposable
         foreach (var (location, name, edge) in (ReadOnlySpan<(string, string, Vector3)>)
             [("SaltmereBay", "SquareBall", new(9, 1, 4)), ("Beach", "SandBall", new(2, 1, 18)), ("Garden", "Carrot3", new(0, 1, -27)), ("NimbrelHeights", "ToyBall1", new(-30, 1, -2))])
         {
-            if (Game.ActiveStage!.Name != location) play.Travel(location);
-            play.StepFor(1);
+            if (Game.ActiveStage!.Name != location) _play.Travel(location);
+            _play.StepFor(1);
             var initialPosition = FindProp(name).Position;
             FindProp(name).Position = edge;
-            play.StepUntil(() => FindProp(name).Position.Y < -0.4f);
-            play.StepFor(4);
+            _play.StepUntil(() => FindProp(name).Position.Y < -0.4f);
+            _play.StepFor(4);
             AssertAt(initialPosition, name);
         }
-        play.Travel("SaltmereBay");
+        _play.Travel("SaltmereBay");
         var ballPosition = FindProp("SquareBall").Position;
         FindProp("SquareBall").Position = new(9, -4000, 4);
         App.SaveNow();
-        play.Crash();
+        _play.Crash();
         StartInTown();
         AssertAt(ballPosition, "SquareBall");
     }
@@ -445,15 +445,15 @@ public sealed class StagePropTests : IDisposable
     public void Prop_that_has_fallen_over_stands_up_when_it_is_picked_up_after_a_restart()
     {
         FindProp("SquareCrate2").Place(FindProp("SquareCrate2").Position + Up(0.8f), Maths.FromEuler(180, 30, 0));
-        play.StepFor(2);
-        play.Restart();
+        _play.StepFor(2);
+        _play.Restart();
         StartInTown();
         var crate = FindProp("SquareCrate2");
         Assert.InRange(Maths.Angle(crate.Up, Vector3.UnitY), 170, 180);
         var start = Play.PointOf(crate.Object);
-        play.Hand.Drag(start, start + new Vector2(60, -60), frames: 20);
-        play.Hand.Lift();
-        play.StepFor(1);
+        _play.Hand.Drag(start, start + new Vector2(60, -60), frames: 20);
+        _play.Hand.Lift();
+        _play.StepFor(1);
         Assert.InRange(Maths.Angle(crate.Up, Vector3.UnitY), 0, 5);
     }
 
@@ -462,9 +462,9 @@ public sealed class StagePropTests : IDisposable
     {
         var initialPosition = FindProp("SquareBall").Position;
         FindProp("SquareBall").Position = new(6, 0.6f, -22.6f);
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.InRange(FindProp("SquareBall").Position.Y, -0.1f, 0.7f);          // there is ground at this position, so the ball may keep rolling for a while
-        play.StepUntil(() => Vector3.Distance(FindProp("SquareBall").Position, initialPosition) < 0.1f, seconds: 10);
+        _play.StepUntil(() => Vector3.Distance(FindProp("SquareBall").Position, initialPosition) < 0.1f, seconds: 10);
     }
 
     /// <summary>Terrain is loaded and unloaded in parts, and may be unloaded before the props on it.</summary>
@@ -477,7 +477,7 @@ public sealed class StagePropTests : IDisposable
             Tansy.Object.Need<Navigator>().Warp(corner);
             for (int frame = 0; frame < 120; frame++)
             {
-                play.Step(delta: 1 / 30f);
+                _play.Step(delta: 1 / 30f);
                 foreach (var prop in Objects.FindActive<AdventureModeProp>())
                     Assert.True(prop.Transform.Position.Y > -0.1f, $"{prop.Proxy!.Name} is falling at {prop.Transform.Position} while Tansy is at {corner}");
             }
@@ -496,14 +496,14 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange(top.Y, 0.65f, 0.8f);
         var start = OnScreen(FindProp("SquareCrate2").Position + Up(0.4f));
         var offset = OnScreen(new(0.6f, 0, -4.2f)) - OnScreen(FindProp("SquareCrate2").Position);
-        play.Hand.Drag(start, start + offset, frames: 20);
-        play.Hand.Lift();
-        play.StepFor(1);
+        _play.Hand.Drag(start, start + offset, frames: 20);
+        _play.Hand.Lift();
+        _play.StepFor(1);
         var newPosition = FindProp("SquareCrate2").Position;
         Assert.InRange(Vector3.Distance(newPosition, new(0.6f, 0, -4.2f)), 0, 0.5f);
 
-        play.OpenMap();
-        play.Restart();
+        _play.OpenMap();
+        _play.Restart();
         StartInTown();
         AssertAt(newPosition, "SquareCrate2");
         AssertAt(top, "SquareCrate3");
@@ -516,10 +516,10 @@ public sealed class StagePropTests : IDisposable
     {
         var ball = FindProp("SquareBall");
         ball.Position = new(3, ball.Position.Y, -3.95f);
-        play.StepFor(2);
+        _play.StepFor(2);
         var before = ball.Position;
-        play.Tap("MapButton");
-        play.StepFor(1);
+        _play.Tap("MapButton");
+        _play.StepFor(1);
         Assert.InRange(Vector3.Distance(ball.Position, before), 0, 0.01f);
     }
 
@@ -531,14 +531,14 @@ public sealed class StagePropTests : IDisposable
         var before = barrel.Position;
         var body = barrel.Object.Need<Rigidbody>();
         body.AddImpulse(new Vector3(-2.2f, 0, -2.2f) * body.Mass, before + Up(0.3f));          // in this direction, the barrel rolls past the lantern
-        play.Step(2);
-        play.StepUntil(() => body.IsAtRest);
-        play.Step(2);
+        _play.Step(2);
+        _play.StepUntil(() => body.IsAtRest);
+        _play.Step(2);
         var pushed = barrel.Position;
         Assert.InRange(Vector3.Distance(pushed, before), 0.3f, 5);
         Assert.DoesNotContain(untouched, static proxy => File.Exists(Kestry.Proxies.ObjectProxyData.GetFilePath(proxy.ID)));
 
-        play.Crash();
+        _play.Crash();
         StartInTown();
         AssertAt(pushed, "BarrelCoral1");
     }
@@ -550,13 +550,13 @@ public sealed class StagePropTests : IDisposable
         var before = barrel.Transform.Position;
         var body = FindProp("BarrelCoral4").Object.Need<Rigidbody>();
         body.AddImpulse(new Vector3(-3, 0, -1) * body.Mass, before + Up(0.3f));
-        play.StepFor(0.3f);
+        _play.StepFor(0.3f);
         Tansy.Object.Need<Navigator>().Warp(new(-17, 0, -19));
-        play.StepUntil(() => !barrel.IsLoaded);
+        _play.StepUntil(() => !barrel.IsLoaded);
         var lastPosition = barrel.Transform.Position;
         Assert.InRange(Vector3.Distance(lastPosition, before), 0.3f, 5);
 
-        play.Crash();
+        _play.Crash();
         StartInTown();
         Assert.InRange((FindProp("BarrelCoral4").Position - lastPosition).WithY(0).Length(), 0, 0.3f);          // the barrel may have settled a little more, or fallen because the ground was unloaded first
     }
@@ -567,12 +567,12 @@ public sealed class StagePropTests : IDisposable
     {
         var before = FindProp("SquareBall").Position;
         FindProp("SquareBall").Object.Need<Rigidbody>().AddImpulse(new(-1.2f, 0, -0.6f), before + Up(0.28f));
-        play.StepFor(1);
+        _play.StepFor(1);
         var last = FindProp("SquareBall").Position;
         Assert.False(FindProp("SquareBall").Object.Need<Rigidbody>().IsAtRest);
         Assert.InRange(Vector3.Distance(before, last), 0.5f, 5);
 
-        play.Crash();
+        _play.Crash();
         StartInTown();
         Assert.InRange(Vector3.Distance(last, FindProp("SquareBall").Position), 0, 0.5f);
     }
@@ -586,10 +586,10 @@ public sealed class StagePropTests : IDisposable
         Vector3 below = FindProp("SquareCrate2").Position, above = FindProp("SquareCrate1").Position;
         Assert.InRange(above.Y - below.Y, 0.65f, 0.8f);
         var barrel = FindProp("BarrelCoral1").Position;
-        play.Hand.Drag(Play.PointOf(FindProp("BarrelCoral1").Object), OnScreen(barrel + new Vector3(-1.5f, 0.5f, 0)), frames: 20);
+        _play.Hand.Drag(Play.PointOf(FindProp("BarrelCoral1").Object), OnScreen(barrel + new Vector3(-1.5f, 0.5f, 0)), frames: 20);
 
-        play.Restart();
-        play.Hand.Lift();
+        _play.Restart();
+        _play.Hand.Lift();
         StartInTown();
         AssertAt(below, "SquareCrate2");
         AssertAt(above, "SquareCrate1");
@@ -598,20 +598,20 @@ public sealed class StagePropTests : IDisposable
 
         void DragOnto(string name, string onto, float height = 1.05f)
         {
-            play.Hand.Press(Play.PointOf(FindProp(name).Object));
-            for (int i = 0; i < 60; i++) play.Hand.Move(OnScreen(FindProp(onto).Position + Up(height)));          // the position on the screen changes if the camera moves during the drag
-            play.Hand.Lift();
-            play.StepFor(2);
+            _play.Hand.Press(Play.PointOf(FindProp(name).Object));
+            for (int i = 0; i < 60; i++) _play.Hand.Move(OnScreen(FindProp(onto).Position + Up(height)));         // the position on the screen changes if the camera moves during the drag
+            _play.Hand.Lift();
+            _play.StepFor(2);
         }
     }
 
     [Fact]
     public void Character_led_by_touch_runs_into_the_bowling_pins()
     {
-        play.Travel("Beach");
+        _play.Travel("Beach");
         var skittles = Array.ConvertAll((string[])["Skittle1", "Skittle2", "Skittle3", "SkittleTeal1", "SkittleTeal2", "SkittleTeal3"], FindProp);
         var before = Array.ConvertAll(skittles, static skittle => skittle.Position);
-        play.LeadCharacter(() => before[0], until: () => skittles.Zip(before).Any(static pair => Vector3.Distance(pair.First.Position, pair.Second) > 0.1f));
+        _play.LeadCharacter(() => before[0], until: () => skittles.Zip(before).Any(static pair => Vector3.Distance(pair.First.Position, pair.Second) > 0.1f));
     }
 
     private static void AssertAt(Vector3 expected, string name) =>

@@ -13,22 +13,22 @@ public sealed class ToyTests : IDisposable
 
     /// <summary>Small animals that are hard to hit, because they move about.</summary>
     /// <remarks>They also answer taps on the air or water in which they do so.</remarks>
-    private static readonly List<string> Roaming = ["Bees", "DuckFamily"];
+    private static readonly List<string> s_roaming = ["Bees", "DuckFamily"];
 
     /// <summary>Props that continue below the ground on which they stand. Only what is above it answers.</summary>
-    private static readonly List<string> Sunken = ["Bollard"];
+    private static readonly List<string> s_sunken = ["Bollard"];
 
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     public static TheoryData<string> Locations => Game.OutdoorLocations;
 
     private void LoadAll(string location)
     {
-        play.StartIn(location);
-        Layouts.LoadAll(play, location);
-        Layouts.LoadAllProxies(play);
+        _play.StartIn(location);
+        Layouts.LoadAll(_play, location);
+        Layouts.LoadAllProxies(_play);
     }
 
     [Theory, MemberData(nameof(Locations))]
@@ -71,8 +71,8 @@ public sealed class ToyTests : IDisposable
             var picture = new Picture(prop.Object, Camera.Main!.Transform);
             if (picture.Count == 0) continue;
             var (missed, beside) = picture.Compare(colliders);
-            if (missed > MaxShare && !Sunken.Exists(prop.Name.StartsWith)) failures.Add($"{prop.Name}: {missed:P0} of its picture don't answer");
-            if (beside > MaxShare && !Roaming.Exists(prop.Name.StartsWith)) failures.Add($"{prop.Name}: {beside:P0} of what answers is beside its picture");
+            if (missed > MaxShare && !s_sunken.Exists(prop.Name.StartsWith)) failures.Add($"{prop.Name}: {missed:P0} of its picture don't answer");
+            if (beside > MaxShare && !s_roaming.Exists(prop.Name.StartsWith)) failures.Add($"{prop.Name}: {beside:P0} of what answers is beside its picture");
         }
         Assert.True(failures.Count == 0, string.Join("\n", failures));
     }
@@ -85,14 +85,14 @@ public sealed class ToyTests : IDisposable
         private const int Finger = 5;                        // that a finger covers beside its centre
         private const int Margin = 60;                       // around the picture in which a collider is noticed
 
-        private readonly HashSet<(int X, int Y)> squares = [];
-        private readonly Vector3 origin, right, up, forward;
+        private readonly HashSet<(int X, int Y)> _squares = [];
+        private readonly Vector3 _origin, _right, _up, _forward;
 
-        public int Count => squares.Count;
+        public int Count => _squares.Count;
 
         public Picture(SceneObject shown, Transform camera)
         {
-            (origin, right, up, forward) = (shown.Transform.Position, camera.Right, camera.Up, camera.Forward);
+            (_origin, _right, _up, _forward) = (shown.Transform.Position, camera.Right, camera.Up, camera.Forward);
             foreach (var part in shown.AllInChildren<MeshRenderer>())
             {
                 if (part.DrawnMesh is not { } mesh) continue;
@@ -101,7 +101,7 @@ public sealed class ToyTests : IDisposable
             }
         }
 
-        private Vector2 Project(Vector3 point) => new(Vector3.Dot(point - origin, right) / Step, Vector3.Dot(point - origin, up) / Step);
+        private Vector2 Project(Vector3 point) => new(Vector3.Dot(point - _origin, _right) / Step, Vector3.Dot(point - _origin, _up) / Step);
 
         private void Fill(Vector2 a, Vector2 b, Vector2 c)
         {
@@ -112,7 +112,7 @@ public sealed class ToyTests : IDisposable
                 for (int y = (int)MathF.Ceiling(min.Y); y <= max.Y; y++)
                 {
                     var point = new Vector2(x, y);
-                    if (Cross(a, b, point) * area >= 0 && Cross(b, c, point) * area >= 0 && Cross(c, a, point) * area >= 0) squares.Add((x, y));
+                    if (Cross(a, b, point) * area >= 0 && Cross(b, c, point) * area >= 0 && Cross(c, a, point) * area >= 0) _squares.Add((x, y));
                 }
 
             static float Cross(Vector2 a, Vector2 b, Vector2 c) => (b.X - a.X) * (c.Y - a.Y) - (b.Y - a.Y) * (c.X - a.X);
@@ -125,16 +125,16 @@ public sealed class ToyTests : IDisposable
         public (float Missed, float Beside) Compare(Collider[] colliders)
         {
             int hit = 0, beside = 0, missed = 0;
-            int left = squares.Min(static at => at.X), right = squares.Max(static at => at.X);
-            int bottom = squares.Min(static at => at.Y), top = squares.Max(static at => at.Y);
+            int left = _squares.Min(static at => at.X), right = _squares.Max(static at => at.X);
+            int bottom = _squares.Min(static at => at.Y), top = _squares.Max(static at => at.Y);
             for (int x = left - Margin; x <= right + Margin; x++)
                 for (int y = bottom - Margin; y <= top + Margin; y++)
                 {
-                    var ray = new Ray(origin + (this.right * x + up * y) * Step - forward * 30, forward);
+                    var ray = new Ray(_origin + (_right * x + _up * y) * Step - _forward * 30, _forward);
                     bool isHit = Array.Exists(colliders, collider => Physics.Raycast(collider, ray, out _));
                     if (!isHit)
                     {
-                        if (squares.Contains((x, y))) missed++;
+                        if (_squares.Contains((x, y))) missed++;
                         continue;
                     }
                     hit++;
@@ -147,7 +147,7 @@ public sealed class ToyTests : IDisposable
         {
             for (int i = -Finger; i <= Finger; i++)
                 for (int k = -Finger; k <= Finger; k++)
-                    if (i * i + k * k <= Finger * Finger && squares.Contains((x + i, y + k))) return true;
+                    if (i * i + k * k <= Finger * Finger && _squares.Contains((x + i, y + k))) return true;
             return false;
         }
     }

@@ -21,7 +21,7 @@ public sealed class OldSaveDataTests : IDisposable
         Move Circle:1 Crescent:1 Heart:1 Horseshoe:1 Loop:1 S:1 Spiral:1 Waves:1 Zigzag:1
         """;
 
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public OldSaveDataTests()
     {
@@ -29,7 +29,7 @@ public sealed class OldSaveDataTests : IDisposable
         App.UserFolder += "";                               // reloads the preferences
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static string ItemsInTrays => string.Join("\n", ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).Select(static tray =>
         $"{tray} {string.Join(" ", CoreServices.Get<IInventoryService>()!.GetCollection(tray)!.Where(static item => !WasAddedLater(item.ID!)).Select(static item => $"{item.ID}:{item.Quantity}").Order())}"));
@@ -44,17 +44,17 @@ public sealed class OldSaveDataTests : IDisposable
     [Fact]
     public void Save_data_of_an_earlier_version_is_loaded_completely()
     {
-        play.Start();
+        _play.Start();
         ExpectCompleteGame();
-        foreach (var location in (string[])["Beach", "Garden", "NimbrelHeights", "SaltmereBay"]) play.Travel(location);     // unreadable save data logs an error, which fails the test
+        foreach (var location in (string[])["Beach", "Garden", "NimbrelHeights", "SaltmereBay"]) _play.Travel(location);    // unreadable save data logs an error, which fails the test
     }
 
     private void ExpectCompleteGame()
     {
         Assert.Equal(ExpectedItems, ItemsInTrays);
         Assert.Equal((1, 10), (CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!.Value, Enumerable.Range(1, 20).Count(static gift => Preferences.Has($"Reward.ShimmerReward{gift}.IsClaimed"))));
-        play.EnterDirectly("CrystalLumenhall");
-        play.StepFor(2);                                    // until the characters are seated
+        _play.EnterDirectly("CrystalLumenhall");
+        _play.StepFor(2);                                   // until the characters are seated
         Assert.Equal("""
             Character_Coralie -0.1 3.1
             Character_Garrow 0.0 4.0
@@ -71,20 +71,20 @@ public sealed class OldSaveDataTests : IDisposable
         string preferences = Path.Combine(App.PersistentFolder, "Preferences.json"), backup = Path.Combine(App.UserFolder, "aside");
         File.Move(preferences, backup);
         Preferences.Set("Intro_WasShown", 1);
-        play.Begin();
-        play.AwaitView("LandingPage");
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
-        play.StepFor(5);
+        _play.Begin();
+        _play.AwaitView("LandingPage");
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
+        _play.StepFor(5);
         Assert.Equal((ExpectedItems, false), (ItemsInTrays, CharacterUtilities.IsControlsLocked));
 
         Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);              // as if the player had opened a gift; it counts as the first one, because the preferences with the earlier gifts are lost
-        play.Restart();
+        _play.Restart();
         Assert.True(new FtuxService() is { IsAdventureFtuxCompleted: true, IsDollhouseFtuxCompleted: true });
 
-        play.Crash();
+        _play.Crash();
         File.Move(backup, preferences, overwrite: true);
-        play.Start();
+        _play.Start();
         ExpectCompleteGame();
     }
 

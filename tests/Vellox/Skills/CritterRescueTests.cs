@@ -18,14 +18,14 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "2")]
 public sealed class CritterRescueTests : IDisposable
 {
-    private readonly Play play = new Play().ExpectErrors();
+    private readonly Play _play = new Play().ExpectErrors();
 
-    public CritterRescueTests() => play.StartIn("Beach");
+    public CritterRescueTests() => _play.StartIn("Beach");
 
     public void Dispose()
     {
-        play.Dispose();
-        Assert.Empty(play.LogErrors);
+        _play.Dispose();
+        Assert.Empty(_play.LogErrors);
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -44,11 +44,11 @@ public sealed class CritterRescueTests : IDisposable
 
     private void Choose(string characterId)
     {
-        play.Tap(characterId);
-        play.StepUntil(() => Character?.ID == characterId);
+        _play.Tap(characterId);
+        _play.StepUntil(() => Character?.ID == characterId);
     }
 
-    private void AwaitGull() => play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
+    private void AwaitGull() => _play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
 
     /// <summary>
     /// Returns the marker above the gull, which shows Garrow's face. The position of the gull changes with each visit,
@@ -57,14 +57,14 @@ public sealed class CritterRescueTests : IDisposable
     private SceneObject FindGarrowsFace()
     {
         SceneObject face = null!;
-        play.StepUntil(() =>
+        _play.StepUntil(() =>
         {
             AwaitGull();
-            play.StepFor(4);
+            _play.StepFor(4);
             face = Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object;
             if (face.ActiveInHierarchy) return true;
-            play.EnterDirectly("SaltmereBay");
-            play.EnterDirectly("Beach");
+            _play.EnterDirectly("SaltmereBay");
+            _play.EnterDirectly("Beach");
             return false;
         }, seconds: 300);
         return face;
@@ -74,13 +74,13 @@ public sealed class CritterRescueTests : IDisposable
     {
         AwaitGull();
         ActiveNavigator.SetPosition(GullPosition + new Vector3(0, 0, -1.2f));
-        play.Step(6);
+        _play.Step(6);
     }
 
     private void AwaitTrail()
     {
         Assert.True(Rescue.IsActive && CharacterUtilities.IsControlsLocked);
-        play.StepUntil(static () => Trail.IsActive, seconds: 4);
+        _play.StepUntil(static () => Trail.IsActive, seconds: 4);
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
@@ -88,7 +88,7 @@ public sealed class CritterRescueTests : IDisposable
     {
         const float MaxTurn = 30;                           // degrees in one frame; the gull must not turn around from one frame to the next
         var forward = Rescue.NPC!.Transform.Forward;
-        play.StepUntil(() =>
+        _play.StepUntil(() =>
         {
             Assert.InRange(Maths.Angle(forward, Rescue.NPC.Transform.Forward), 0, MaxTurn);
             forward = Rescue.NPC.Transform.Forward;
@@ -111,17 +111,17 @@ public sealed class CritterRescueTests : IDisposable
     {
         ActiveNavigator.Stop();
         ActiveNavigator.SetPosition(HaystackPosition!.Value + new Vector3(2.2f, 0, 0.5f));
-        play.StepFor(2);                                    // until the camera has followed
+        _play.StepFor(2);                                   // until the camera has followed
     }
 
     private void RescueCritter()
     {
         FollowGull(static () => !Rescue.CanCritterMove);
         Assert.True(Rescue.StuckCritter!.ActiveInHierarchy);
-        play.StepFor(HaystackAnimator.SecondsToBurst + 0.5f);
+        _play.StepFor(HaystackAnimator.SecondsToBurst + 0.5f);
         var besideGull = Rescue.StuckCritter.Transform.Position - GullPosition;
         Assert.True(Math.Abs(besideGull.X) > 0.6f && besideGull.Z < 0, $"The gull hides the critter, which stands at {besideGull} from it.");
-        play.StepUntil(static () => !Rescue.IsActive, seconds: 8);
+        _play.StepUntil(static () => !Rescue.IsActive, seconds: 8);
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
@@ -134,17 +134,17 @@ public sealed class CritterRescueTests : IDisposable
         FollowGull(static () => Cameras.GetActiveVirtualCamera()?.Name == "Closer");
         Assert.True(Rescue.CanCritterMove);                 // the character has not reached the haystack yet
         RescueCritter();
-        play.StepUntil(() => SkillShimmer == 20, seconds: 1);
-        play.StepUntil(static () => IsZoneCameraActive && Cameras.CameraZones!.All(static zone => zone.CanGrabCamera), seconds: 1);
+        _play.StepUntil(() => SkillShimmer == 20, seconds: 1);
+        _play.StepUntil(static () => IsZoneCameraActive && Cameras.CameraZones!.All(static zone => zone.CanGrabCamera), seconds: 1);
         Assert.False(Rescue.NPC!.ActiveInHierarchy);        // the mission is on cooldown
-        play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_TROTLINGSKILL_GARROW_RESCUED" });
+        _play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_TROTLINGSKILL_GARROW_RESCUED" });
     }
 
     /// <summary>In these locations, the gull also runs towards the camera.</summary>
     [Theory, InlineData("Garden"), InlineData("NimbrelHeights")]
     public void Gull_stays_in_view_and_clear_of_the_controls_while_Garrow_follows_it(string location)
     {
-        play.EnterDirectly(location);
+        _play.EnterDirectly(location);
         Choose("Garrow");
         GoToStart();
         AwaitTrail();
@@ -177,7 +177,7 @@ public sealed class CritterRescueTests : IDisposable
         {
             ActiveNavigator.Stop();
             ActiveNavigator.SetPosition(FarFrom(HaystackPosition!.Value));
-            play.StepUntil(() => visibleObjects.Count > 0, seconds: 6);
+            _play.StepUntil(() => visibleObjects.Count > 0, seconds: 6);
         }
         // A character that does not follow the gull was moved away, so usually only the marker of the haystack is
         // visible. On some paths, the voiceover plays before that, while the haystack itself is in view.
@@ -187,7 +187,7 @@ public sealed class CritterRescueTests : IDisposable
     [Theory, InlineData(0.05f), InlineData(0.1f), InlineData(0.15f)]
     public void Following_the_gull_triggers_no_reminder_at_a_low_frame_rate(float frame)
     {
-        play.EnterDirectly("SaltmereBay");
+        _play.EnterDirectly("SaltmereBay");
         Choose("Garrow");
         GoToStart();
         AwaitTrail();
@@ -196,7 +196,7 @@ public sealed class CritterRescueTests : IDisposable
         for (double end = Clock.Time + 30; Rescue.CanCritterMove && Clock.Time < end;)
         {
             ActiveNavigator.SetDestination(GullPosition, overrideControlLock: false);
-            play.Step(delta: frame);
+            _play.Step(delta: frame);
         }
         Assert.Contains("VO_TROTLINGSKILL_GARROW_HAYFIND", voiceovers);
         Assert.DoesNotContain("VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER", voiceovers);
@@ -210,17 +210,17 @@ public sealed class CritterRescueTests : IDisposable
         Choose("Garrow");
         GoToStart();
         AwaitTrail();
-        play.StepUntil(static () => IsGuideWaiting, seconds: 5);         // the gull waits for the character, on some paths earlier than on others
+        _play.StepUntil(static () => IsGuideWaiting, seconds: 5);        // the gull waits for the character, on some paths earlier than on others
         double startTime = Clock.Time;
         var reminderTimes = new List<double>();
         VoiceoverManager.VoiceoverStarted += voiceover =>
         {
             if (voiceover.Resource.Name == "VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER") reminderTimes.Add(Clock.Time - startTime);
         };
-        play.StepFor(100);
+        _play.StepFor(100);
         Assert.Equal([5.0, 15, 35], reminderTimes, static (expected, actual) => actual - expected is > -0.1 and < 1.5);
-        play.Hand.PressKey(Key.Space);                       // somebody is there again, and is reminded soon
-        play.StepFor(6);
+        _play.Hand.PressKey(Key.Space);                      // somebody is there again, and is reminded soon
+        _play.StepFor(6);
         FollowGull(static () => !Rescue.CanCritterMove);
         Assert.Equal(4, reminderTimes.Count);
     }
@@ -230,17 +230,17 @@ public sealed class CritterRescueTests : IDisposable
     {
         Choose("Garrow");
         FollowTouch(until: static () => IsGuideWaiting);
-        play.ChangeCharacter("Brisa");
+        _play.ChangeCharacter("Brisa");
         Assert.False(Rescue.IsActive);
-        play.ChangeCharacter("Garrow");
+        _play.ChangeCharacter("Garrow");
         FollowTouch(until: static () => HaystackPosition is not null);
-        play.LeadCharacter(static () => HaystackPosition, until: static () => !Rescue.IsActive);
+        _play.LeadCharacter(static () => HaystackPosition, until: static () => !Rescue.IsActive);
 
         void FollowTouch(Func<bool> until)
         {
-            play.LeadCharacter(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true } ? GullPosition : null, until: static () => Rescue.IsActive);
+            _play.LeadCharacter(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true } ? GullPosition : null, until: static () => Rescue.IsActive);
             AwaitTrail();
-            play.LeadCharacter(static () => GullPosition, until);
+            _play.LeadCharacter(static () => GullPosition, until);
         }
     }
 
@@ -256,9 +256,9 @@ public sealed class CritterRescueTests : IDisposable
         var flower = Objects.Copy(Resources.Load<SceneObject>("Props/Answer")!);
         flower.Transform.Position = face + (Camera.Main!.Transform.Position - face).Normalized() * 1.5f - new Vector3(0, 0.4f, 0);
         flower.SetActive(true);
-        play.Step(2);
-        play.Hand.Tap(Camera.Main.WorldToScreen(face).XY());
-        play.StepUntil(static () => !Rescue.CanCritterMove, seconds: 5);
+        _play.Step(2);
+        _play.Hand.Tap(Camera.Main.WorldToScreen(face).XY());
+        _play.StepUntil(static () => !Rescue.CanCritterMove, seconds: 5);
     }
 
     [Fact]
@@ -276,13 +276,13 @@ public sealed class CritterRescueTests : IDisposable
         var house = Objects.New("House");
         house.Transform.Position = Vector3.Lerp(HaystackPosition!.Value, Camera.Main!.Transform.Position, 0.3f);
         house.Add<BoxCollider>().Size = new(2, 2, 2);
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.True(marker.MarkerActive);
         Objects.Destroy(house);
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.False(marker.MarkerActive);
         int before = playCount;
-        play.StepUntil(() => playCount > before, seconds: 11);
+        _play.StepUntil(() => playCount > before, seconds: 11);
     }
 
     [Fact]
@@ -302,8 +302,8 @@ public sealed class CritterRescueTests : IDisposable
         }
         Rescue.NPC!.Transform.Position = hay - right * 2;
         ActiveNavigator.SetPosition(hay + new Vector3(0.2f, 0, -1.2f));
-        play.StepUntil(static () => !Rescue.CanCritterMove, seconds: 2);
-        play.StepFor(3);
+        _play.StepUntil(static () => !Rescue.CanCritterMove, seconds: 2);
+        _play.StepFor(3);
         Assert.InRange(Vector3.Dot(Character!.SceneObject!.Transform.Position - hay, right), -2, -1.4f);
     }
 
@@ -314,11 +314,11 @@ public sealed class CritterRescueTests : IDisposable
         GoToStart();
         AwaitTrail();
         FollowGull(static () => !Rescue.CanCritterMove);
-        play.StepFor(1);
+        _play.StepFor(1);
         Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-        play.AwaitView("WorldMap");
-        play.TapOnMap("SaltmereBay");
-        play.Arrive("SaltmereBay");
+        _play.AwaitView("WorldMap");
+        _play.TapOnMap("SaltmereBay");
+        _play.Arrive("SaltmereBay");
         Assert.Equal(20, SkillShimmer);
         Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
     }
@@ -329,13 +329,13 @@ public sealed class CritterRescueTests : IDisposable
         Choose("Garrow");
         GoToStart();
         AwaitTrail();
-        play.StepUntil(static () => IsGuideWaiting, seconds: 5);
+        _play.StepUntil(static () => IsGuideWaiting, seconds: 5);
         Assert.InRange(DistanceToGull, 4, 5);
         var waitingPosition = GullPosition;
-        play.StepFor(4);
+        _play.StepFor(4);
         Assert.Equal(waitingPosition, GullPosition);
         ActiveNavigator.SetPosition(FarFrom(waitingPosition));
-        play.StepUntil(static () => IsReturnMarkerVisible, seconds: 1);
+        _play.StepUntil(static () => IsReturnMarkerVisible, seconds: 1);
         FollowGull(() => !IsGuideWaiting && GullPosition != waitingPosition);
         Assert.False(IsReturnMarkerVisible);
         RescueCritter();
@@ -356,11 +356,11 @@ public sealed class CritterRescueTests : IDisposable
     {
         Choose("Brisa");
         var before = Character!.GetCachedComponent<CharacterNavigator>()!;
-        play.ChangeCharacter("Garrow");
+        _play.ChangeCharacter("Garrow");
         AwaitGull();
         before.SetPosition(GullPosition + new Vector3(1.4f * side, 0, -0.55f));
         ActiveNavigator.SetPosition(GullPosition + new Vector3(0.2f * side, 0, -1.2f));
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.True(Rescue.IsActive);
         Assert.InRange(Vector3.Distance(before.Transform.Position, Character!.SceneObject!.Transform.Position), 1, 5);
     }
@@ -373,24 +373,24 @@ public sealed class CritterRescueTests : IDisposable
         Assert.False(Rescue.IsActive);
         var start = GullPosition;
         var tray = (CharacterSelector)CoreServices.Get<IUIService>()!.Get(CharacterSelector.ElementID)!;
-        play.StepFor(10);                                   // the player doesn't want to choose a character
-        play.Hand.Tap(new(900, 200));
+        _play.StepFor(10);                                  // the player doesn't want to choose a character
+        _play.Hand.Tap(new(900, 200));
         Assert.False(tray.IsExpanded);
         ActiveNavigator.SetPosition(GullPosition + new Vector3(-1.2f, 0, 0));   // Brisa must not hide the gull
-        play.StepFor(1);
-        play.Hand.Tap(Camera.Main!.WorldToScreen(GullPosition + new Vector3(0, 0.4f, 0)).XY());
-        play.StepFor(1);
+        _play.StepFor(1);
+        _play.Hand.Tap(Camera.Main!.WorldToScreen(GullPosition + new Vector3(0, 0.4f, 0)).XY());
+        _play.StepFor(1);
         Assert.True(tray.IsExpanded);                       // the tap that opened the tray does not close it
         VoiceoverManager.VoiceoverStarted += static voiceover => Assert.NotEqual("VO_FRIEND_GARROW", voiceover.Resource.ResourceName);        // Garrow does not introduce himself
-        play.Hand.Tap(Play.PointOf(isChosenInTray ? Objects.Find("Garrow")! : Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object));       // as in the voiceover "Tap his face!"
-        play.StepUntil(static () => Rescue.IsActive, seconds: 2);
+        _play.Hand.Tap(Play.PointOf(isChosenInTray ? Objects.Find("Garrow")! : Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object));      // as in the voiceover "Tap his face!"
+        _play.StepUntil(static () => Rescue.IsActive, seconds: 2);
         AwaitTrail();
         FollowGull(() => Vector3.Distance(start, GullPosition) > 6);
 
         tray.Expand();
-        play.StepFor(1);
+        _play.StepFor(1);
         Choose("Brisa");
-        play.StepUntil(() => !Rescue.IsActive && Vector3.Distance(start, GullPosition) < 0.1f, seconds: 2);
+        _play.StepUntil(() => !Rescue.IsActive && Vector3.Distance(start, GullPosition) < 0.1f, seconds: 2);
         Assert.False(CharacterUtilities.IsControlsLocked || Trail.IsActive);
     }
 
@@ -406,10 +406,10 @@ public sealed class CritterRescueTests : IDisposable
         var garrowsFace = FindGarrowsFace();
         var voiceovers = new List<string>();
         VoiceoverManager.VoiceoverStarted += voiceover => voiceovers.Add(voiceover.Resource.ResourceName);
-        play.Tap(garrowsFace);
-        play.StepFor(0.1f);
+        _play.Tap(garrowsFace);
+        _play.StepFor(0.1f);
         Assert.Equal("Garrow", Character!.ID);
-        play.StepUntil(static () => Rescue.IsActive, seconds: 5);
+        _play.StepUntil(static () => Rescue.IsActive, seconds: 5);
         Assert.Empty(voiceovers);
     }
 
@@ -417,12 +417,12 @@ public sealed class CritterRescueTests : IDisposable
     public void Touching_two_character_buttons_at_once_loads_only_one_character()
     {
         Vector2 marker = Play.PointOf(FindGarrowsFace()), face = Play.PointOf(Objects.Find("Tansy")!);
-        play.Hand.Press(face);
+        _play.Hand.Press(face);
         Input.Devices.Touches.Remove(0);
         Input.Devices.Touches[1] = marker;
-        play.Step();
-        play.Hand.Lift();
-        play.StepFor(1);
+        _play.Step();
+        _play.Hand.Lift();
+        _play.StepFor(1);
         Assert.Same(Character, CoreServices.Get<ICharactersService>()!.AllCharacters.Single());
     }
 
@@ -431,20 +431,20 @@ public sealed class CritterRescueTests : IDisposable
     {
         Choose("Garrow");
         GoToStart();
-        play.OpenMap();
-        play.StepFor(6, 0.1f);
+        _play.OpenMap();
+        _play.StepFor(6, 0.1f);
         Assert.False(Trail.IsActive);
-        play.Tap("Back");
-        play.AwaitView("Beach_Stage");
+        _play.Tap("Back");
+        _play.AwaitView("Beach_Stage");
         AwaitTrail();
         var start = GullPosition;
-        play.StepUntil(() => GullPosition != start);
-        play.OpenMap();
+        _play.StepUntil(() => GullPosition != start);
+        _play.OpenMap();
         var pausedPosition = GullPosition;
-        play.StepFor(20, 0.1f);
+        _play.StepFor(20, 0.1f);
         Assert.Equal(pausedPosition, GullPosition);
-        play.Tap("Back");
-        play.AwaitView("Beach_Stage");
+        _play.Tap("Back");
+        _play.AwaitView("Beach_Stage");
         RescueCritter();
     }
 

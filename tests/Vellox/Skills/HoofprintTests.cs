@@ -18,21 +18,21 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "3")]
 public sealed class HoofprintTests : IDisposable
 {
-    private readonly Play play = new Play().ExpectErrors();
-    private TansySkillActivityManager? firstVisitSkill;     // replaces the mission of the stage in tests of the first visit
+    private readonly Play _play = new Play().ExpectErrors();
+    private TansySkillActivityManager? _firstVisitSkill;    // replaces the mission of the stage in tests of the first visit
 
-    public HoofprintTests() => play.StartIn("SaltmereBay");
+    public HoofprintTests() => _play.StartIn("SaltmereBay");
 
     public void Dispose()
     {
-        play.Dispose();
-        Assert.Empty(play.LogErrors);
+        _play.Dispose();
+        Assert.Empty(_play.LogErrors);
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static Vector3 CharacterPosition => Character!.SceneObject!.Transform.Position;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
-    private TansySkillActivityManager Skill => firstVisitSkill ?? (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
+    private TansySkillActivityManager Skill => _firstVisitSkill ?? (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
     private FollowPath Trail => Skill.FollowPath!;
     private Vector3 StartPosition => Skill.CurrentStartPoint!.Spot!.Transform.Position;
     private static int SkillShimmer => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
@@ -44,14 +44,14 @@ public sealed class HoofprintTests : IDisposable
 
     private void Choose(string characterId)
     {
-        play.Tap(characterId);
-        play.StepUntil(() => Character?.ID == characterId);
+        _play.Tap(characterId);
+        _play.StepUntil(() => Character?.ID == characterId);
     }
 
     private void GoTo(Vector3 position)
     {
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
-        play.Step(6);
+        _play.Step(6);
     }
 
     /// <summary>
@@ -64,7 +64,7 @@ public sealed class HoofprintTests : IDisposable
 
     private void GoToStart()
     {
-        play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
+        _play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
         GoTo(StartPosition + new Vector3(0, 0, -1.2f));
     }
 
@@ -73,7 +73,7 @@ public sealed class HoofprintTests : IDisposable
     {
         GoToStart();
         Assert.True(Skill.IsActive && CharacterUtilities.IsControlsLocked);
-        play.StepUntil(() => Trail.IsActive, seconds: 8);
+        _play.StepUntil(() => Trail.IsActive, seconds: 8);
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
@@ -81,7 +81,7 @@ public sealed class HoofprintTests : IDisposable
     {
         FollowPrints();
         GoTo(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex));
-        play.StepUntil(() => IsRepairAnimationPlaying, seconds: 2);
+        _play.StepUntil(() => IsRepairAnimationPlaying, seconds: 2);
     }
 
     /// <summary>Stops before the last hoofprint, because Tansy reaches the vase from there.</summary>
@@ -90,10 +90,10 @@ public sealed class HoofprintTests : IDisposable
         for (int i = 0; i < Trail.LastActiveCheckpointIndex - 1; i++)
         {
             int next = i;
-            play.StepUntil(() => Trail.LastRevealedCheckpointIndex >= next, seconds: 3);
+            _play.StepUntil(() => Trail.LastRevealedCheckpointIndex >= next, seconds: 3);
             GoTo(Trail.GetCheckpointPosition(i));
         }
-        play.StepFor(1);                                    // the vase rises
+        _play.StepFor(1);                                   // the vase rises
         Assert.True(Trail.IsActive);
     }
 
@@ -106,16 +106,16 @@ public sealed class HoofprintTests : IDisposable
         bool isStallion = Skill.CurrentStartPoint!.Object.InChildren<Trotlings.Proxies.TrotlingProxy>()!.IsStallion;
         FollowTrail();
         Assert.True(Skill.IsActive);
-        play.StepUntil(() => CurrentVoiceover.StartsWith(isStallion ? "VO_VASE_THANKS_STAL" : "VO_VASE_THANKS_MARE", StringComparison.Ordinal), seconds: 3);
-        play.StepUntil(() => !IsRepairAnimationPlaying, seconds: 6);
+        _play.StepUntil(() => CurrentVoiceover.StartsWith(isStallion ? "VO_VASE_THANKS_STAL" : "VO_VASE_THANKS_MARE", StringComparison.Ordinal), seconds: 3);
+        _play.StepUntil(() => !IsRepairAnimationPlaying, seconds: 6);
         Assert.False(Skill.IsActive);
-        play.StepUntil(static () => CurrentVoiceover == "VO_WELL_DONE");
+        _play.StepUntil(static () => CurrentVoiceover == "VO_WELL_DONE");
         int earned = EarnedShimmer;
-        play.StepUntil(() => EarnedShimmer >= earned + 20, seconds: 10);
+        _play.StepUntil(() => EarnedShimmer >= earned + 20, seconds: 10);
         Assert.Equal(20, SkillShimmer);
         Assert.Null(Skill.CurrentStartPoint);
         GoTo(Vector3.Zero);
-        play.StepFor(900, 0.25f);
+        _play.StepFor(900, 0.25f);
         Assert.NotEqual(start, StartPosition);
     }
 
@@ -132,11 +132,11 @@ public sealed class HoofprintTests : IDisposable
         // The owner looks at something else every 2.2 seconds. An idle animation may turn its head away in the
         // meantime.
         foreach (var target in (Transform[])[vase, Camera.Main!.Transform, vase])
-            play.StepUntil(() => Maths.Angle(npc.FindBelow("head")!.Forward.WithY(0), (target.Position - npc.Position).WithY(0)) < 20, seconds: 12);
+            _play.StepUntil(() => Maths.Angle(npc.FindBelow("head")!.Forward.WithY(0), (target.Position - npc.Position).WithY(0)) < 20, seconds: 12);
 
         FollowTrail();
-        play.StepUntil(static () => Objects.Find("Owner")!.Transform.Children.Any(static owner => owner.Object.ActiveInHierarchy), seconds: 3);
-        play.Step(2);
+        _play.StepUntil(static () => Objects.Find("Owner")!.Transform.Children.Any(static owner => owner.Object.ActiveInHierarchy), seconds: 3);
+        _play.Step(2);
         Assert.Equal(smile, Objects.Find("Owner")!.Transform.FindBelow("mouth")!.LocalPosition.Y, 0.01f);
     }
 
@@ -148,10 +148,10 @@ public sealed class HoofprintTests : IDisposable
         FollowPrints();
         var vase = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
         GoTo(vase - new Vector3(0, 0, 0.5f));                // where she would hide it
-        play.StepFor(1);
+        _play.StepFor(1);
         var offset = CharacterPosition - vase;
         Assert.True(Math.Abs(offset.X) is > 0.6f and < 1.4f && Math.Abs(offset.Z) < 0.6f, $"Tansy is at {offset:0.0} from the vase");
-        play.StepUntil(() => IsRepairAnimationPlaying, seconds: 1);
+        _play.StepUntil(() => IsRepairAnimationPlaying, seconds: 1);
         Assert.InRange(Maths.Angle(Character!.SceneObject!.Transform.Forward, (Camera.Main!.Transform.Position - CharacterPosition).WithY(0)), 0, 30);
     }
 
@@ -162,8 +162,8 @@ public sealed class HoofprintTests : IDisposable
         Choose("Tansy");
         Begin();
         FollowPrints();
-        play.Hand.Tap(Camera.Main!.WorldToScreen(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex - 1)).XY());
-        play.StepUntil(() => IsRepairAnimationPlaying, seconds: 5);
+        _play.Hand.Tap(Camera.Main!.WorldToScreen(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex - 1)).XY());
+        _play.StepUntil(() => IsRepairAnimationPlaying, seconds: 5);
     }
 
     /// <summary>If a tap hit Tansy while she is in front of the vase, she would stop and laugh.</summary>
@@ -175,11 +175,11 @@ public sealed class HoofprintTests : IDisposable
         FollowPrints();
         var vasePosition = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
         GoTo(vasePosition - new Vector3(0, 0, distance));
-        play.StepFor(1);
+        _play.StepFor(1);
         for (int i = 0; i < 20 && !IsRepairAnimationPlaying; i++)
         {
-            play.Hand.Tap(Camera.Main!.WorldToScreen(vasePosition + new Vector3(0, 0.3f, 0)).XY());
-            play.StepFor(0.25f);
+            _play.Hand.Tap(Camera.Main!.WorldToScreen(vasePosition + new Vector3(0, 0.3f, 0)).XY());
+            _play.StepFor(0.25f);
         }
         Assert.True(IsRepairAnimationPlaying);
     }
@@ -189,30 +189,30 @@ public sealed class HoofprintTests : IDisposable
     {
         Choose("Brisa");
         FollowTouchToStart(until: static () => Objects.Find("CloseArea") is not null);    // Brisa cannot help, so the tray opens
-        play.StepFor(1);
+        _play.StepFor(1);
         Choose("Tansy");
         FollowTouchAlongTrail();
-        play.StepUntil(static () => IsGiftShown, seconds: 20);         // one trail earns enough shimmer for the first gift, which opens by itself
-        play.StepUntil(static () => !IsGiftShown, seconds: 30);
+        _play.StepUntil(static () => IsGiftShown, seconds: 20);        // one trail earns enough shimmer for the first gift, which opens by itself
+        _play.StepUntil(static () => !IsGiftShown, seconds: 30);
 
-        play.Travel("Beach");
-        play.Travel("SaltmereBay");
+        _play.Travel("Beach");
+        _play.Travel("SaltmereBay");
         FollowTouchToStart(until: () => Skill.IsActive);
-        play.StepUntil(() => Trail.IsActive, seconds: 8);
+        _play.StepUntil(() => Trail.IsActive, seconds: 8);
         var prints = Enumerable.Range(0, Trail.LastActiveCheckpointIndex + 1).Select(Trail.GetCheckpointPosition).ToArray();
         // The path to a spot on the other side of the town could follow the trail.
         var away = Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).Where(spot => Vector3.Distance(spot, StartPosition) < 16).MaxBy(spot => prints.Min(print => Vector3.Distance(spot, print)));
-        play.LeadCharacter(() => away, until: static () => ReturnMarkerPosition is not null);
-        play.LeadCharacter(static () => ReturnMarkerPosition, until: static () => ReturnMarkerPosition is null);
+        _play.LeadCharacter(() => away, until: static () => ReturnMarkerPosition is not null);
+        _play.LeadCharacter(static () => ReturnMarkerPosition, until: static () => ReturnMarkerPosition is null);
         Assert.True(Trail.IsActive);
         FollowTouchAlongTrail();
 
-        void FollowTouchToStart(Func<bool> until) => play.LeadCharacter(() => Skill.CurrentStartPoint is null ? null : StartPosition, until);
+        void FollowTouchToStart(Func<bool> until) => _play.LeadCharacter(() => Skill.CurrentStartPoint is null ? null : StartPosition, until);
 
         void FollowTouchAlongTrail()
         {
-            play.LeadCharacter(() => Trail.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => IsRepairAnimationPlaying);
-            play.StepUntil(() => !Skill.IsActive);
+            _play.LeadCharacter(() => Trail.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => IsRepairAnimationPlaying);
+            _play.StepUntil(() => !Skill.IsActive);
         }
     }
 
@@ -222,16 +222,16 @@ public sealed class HoofprintTests : IDisposable
         Choose("Brisa");
         GoToStart();
         Assert.False(Skill.IsActive || CharacterUtilities.IsControlsLocked);
-        play.StepFor(1);                                    // until the tray has opened
+        _play.StepFor(1);                                   // until the tray has opened
         Choose("Tansy");
-        play.StepUntil(() => Skill.IsActive, seconds: 2);
+        _play.StepUntil(() => Skill.IsActive, seconds: 2);
     }
 
     [Fact]
     public void Quest_giver_that_appears_beside_Tansy_does_not_stop_her()
     {
         Choose("Tansy");
-        play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
+        _play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
         var spot = Skill.CurrentStartPoint!.Spot!;
         spot.Hide();
         GoTo(StartPosition + new Vector3(0, 0, -1.2f));
@@ -240,9 +240,9 @@ public sealed class HoofprintTests : IDisposable
         GoTo(StartPosition + direction * 2.35f);            // too far away to start the mission, but still inside the hotspot
         var agent = Character!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
         agent.Destination = StartPosition + direction * 4;
-        play.Step();
+        _play.Step();
         spot.Show();
-        play.Step();
+        _play.Step();
         Assert.True(agent.HasPath);
     }
 
@@ -253,17 +253,17 @@ public sealed class HoofprintTests : IDisposable
         Begin();
         var (start, first) = (StartPosition, Trail.GetCheckpointPosition(0));
         GoTo(FarFrom(first));
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.Contains(Objects.FindActive<MarkerTarget>(), marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, first) < 0.1f);
         GoTo(first);
-        play.StepFor(12, 0.1f);
+        _play.StepFor(12, 0.1f);
         Assert.True(Trail.IsActive);
 
         GoTo(FarFrom(first));
-        play.StepFor(4.5f);
+        _play.StepFor(4.5f);
         Assert.Equal(0, CountBlinks(0.3f));
         Assert.InRange(CountBlinks(5), 15, 60);             // the marker blinks faster and faster
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.False(Trail.IsActive || Skill.IsActive);
         Assert.Equal(start, StartPosition);
         Begin();
@@ -277,11 +277,11 @@ public sealed class HoofprintTests : IDisposable
         Choose("Tansy");
         Begin();
         GoTo(FarFrom(Trail.GetCheckpointPosition(0)));
-        play.StepFor(3);
+        _play.StepFor(3);
         FlowManager.Instance.TriggerAction("GO_TO_QUIT_PROMPT");
-        play.StepFor(12, 0.1f);
+        _play.StepFor(12, 0.1f);
         FlowManager.Instance.TriggerAction("CLOSE");
-        play.AwaitView("SaltmereBay_Stage");
+        _play.AwaitView("SaltmereBay_Stage");
         Assert.True(Objects.FindActive<TansySkillOffScreenMarkerVisuals>().Single().Transform.Find("Button")!.Object.Need<Renderer>().Enabled);
         Assert.InRange(CountBlinks(6), 15, 60);
     }
@@ -293,7 +293,7 @@ public sealed class HoofprintTests : IDisposable
         int blinks = 0;
         for (bool was = face.Enabled; seconds > 0; seconds -= 1 / 60f)
         {
-            play.Step();
+            _play.Step();
             if (face.Enabled != was) blinks++;
             was = face.Enabled;
         }
@@ -305,15 +305,15 @@ public sealed class HoofprintTests : IDisposable
     {
         Choose("Tansy");
         GoToStart();
-        play.StepFor(2);
+        _play.StepFor(2);
         Change("Brisa");
         Assert.False(Skill.IsActive || CharacterUtilities.IsControlsLocked);
-        play.StepFor(8);
+        _play.StepFor(8);
         Assert.False(Trail.IsActive);                       // the introduction was aborted
 
         var tansy = CoreServices.Get<ICharactersService>()!.GetCharacter("Tansy")!;
         Change("Tansy");
-        play.StepUntil(() => Trail.IsActive, seconds: 10);
+        _play.StepUntil(() => Trail.IsActive, seconds: 10);
         Assert.Contains(tansy.SceneObject!, PathTags.FollowPathActivator);
         Change("Brisa");
         Assert.False(Trail.IsActive);
@@ -322,13 +322,13 @@ public sealed class HoofprintTests : IDisposable
         void Change(string characterId)
         {
             CoreServices.Get<ICharactersService>()!.ActiveCharacter = CoreServices.Get<ICharactersService>()!.GetCharacter(characterId) ?? Load(characterId);
-            play.Step(6);
+            _play.Step(6);
         }
 
         ICharacter Load(string characterId)
         {
             CoreServices.Get<ICharactersService>()!.Load(characterId);
-            play.StepUntil(() => CoreServices.Get<ICharactersService>()!.GetCharacter(characterId) is not null);
+            _play.StepUntil(() => CoreServices.Get<ICharactersService>()!.GetCharacter(characterId) is not null);
             return CoreServices.Get<ICharactersService>()!.GetCharacter(characterId)!;
         }
     }
@@ -338,15 +338,15 @@ public sealed class HoofprintTests : IDisposable
     {
         Choose("Tansy");
         GoToStart();
-        play.StepFor(2);
-        play.OpenMap();
-        play.StepFor(20, 0.1f);
+        _play.StepFor(2);
+        _play.OpenMap();
+        _play.StepFor(20, 0.1f);
         Assert.False(Trail.IsActive);
-        play.Tap("Back");
-        play.AwaitView("SaltmereBay_Stage");
-        play.StepFor(3);
+        _play.Tap("Back");
+        _play.AwaitView("SaltmereBay_Stage");
+        _play.StepFor(3);
         Assert.False(Trail.IsActive);
-        play.StepUntil(() => Trail.IsActive, seconds: 4);
+        _play.StepUntil(() => Trail.IsActive, seconds: 4);
     }
 
     [Fact]
@@ -354,13 +354,13 @@ public sealed class HoofprintTests : IDisposable
     {
         Choose("Tansy");
         GoToStart();
-        play.StepFor(3.5f);
+        _play.StepFor(3.5f);
         Assert.Equal("Near", GetCameraName());               // the quest giver is still speaking
-        play.OpenMap();
-        play.Tap("Back");
-        play.AwaitView("SaltmereBay_Stage");
-        play.StepUntil(() => Trail.IsActive, seconds: 10);
-        play.Step(2);
+        _play.OpenMap();
+        _play.Tap("Back");
+        _play.AwaitView("SaltmereBay_Stage");
+        _play.StepUntil(() => Trail.IsActive, seconds: 10);
+        _play.Step(2);
         Assert.NotEqual("Near", GetCameraName());
 
         static string GetCameraName() => CoreServices.Get<Cameras.ICameraService>()!.GetActiveVirtualCamera()!.Name;
@@ -372,13 +372,13 @@ public sealed class HoofprintTests : IDisposable
         Choose("Tansy");
         Begin();
         FollowTrail();
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.True(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-        play.AwaitView("WorldMap");
+        _play.AwaitView("WorldMap");
         int earned = EarnedShimmer;
-        play.TapOnMap("Beach");
-        play.Arrive("Beach");
+        _play.TapOnMap("Beach");
+        _play.Arrive("Beach");
         Assert.Equal(20, SkillShimmer);
         Assert.InRange(EarnedShimmer, earned + 19, earned + 20);   // the last point is saved for later if it would earn a gift, because a gift must not cover the map
         Assert.False(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
@@ -389,14 +389,14 @@ public sealed class HoofprintTests : IDisposable
     {
         Choose("Tansy");
         Skill.CleanupActivity();
-        firstVisitSkill = new("SaltmereBay", initializeFtux: true);
+        _firstVisitSkill = new("SaltmereBay", initializeFtux: true);
         Begin();
         FollowPrints();
         GoTo(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex) + new Vector3(0, 0, 1.4f));
-        play.StepFor(2);                                    // until the camera has followed
+        _play.StepFor(2);                                   // until the camera has followed
         Assert.False(IsRepairAnimationPlaying);
-        play.Hand.Tap(Play.PointOf(Objects.FindActive<TansySkill.VaseCheckpoint>().Single().Transform.Find("Piece")!.Object));
-        play.StepUntil(() => IsRepairAnimationPlaying, seconds: 4);
+        _play.Hand.Tap(Play.PointOf(Objects.FindActive<TansySkill.VaseCheckpoint>().Single().Transform.Find("Piece")!.Object));
+        _play.StepUntil(() => IsRepairAnimationPlaying, seconds: 4);
     }
 
     [Fact]
@@ -404,20 +404,20 @@ public sealed class HoofprintTests : IDisposable
     {
         Choose("Tansy");
         Begin();
-        play.StepFor(3);                                    // until the prints are visible and the camera has followed
+        _play.StepFor(3);                                   // until the prints are visible and the camera has followed
         var print = Trail.GetCheckpointPosition(2);
         var shell = Objects.Copy(Resources.Load<SceneObject>("Props/Answer")!);
         shell.Transform.Position = print - new Vector3(0, 0, 0.3f);
         shell.SetActive(true);
-        play.Step(2);
+        _play.Step(2);
         var finger = Camera.Main!.WorldToScreen(print).XY();
-        play.Hand.Tap(finger);
-        play.StepUntil(() => Vector3.Distance(CharacterPosition, print) < 0.3f, seconds: 5);
+        _play.Hand.Tap(finger);
+        _play.StepUntil(() => Vector3.Distance(CharacterPosition, print) < 0.3f, seconds: 5);
 
-        play.StepFor(1);
-        play.Hand.Press(Camera.Main.WorldToScreen(Trail.GetCheckpointPosition(4)).XY());
-        play.StepUntil(() => Vector3.Distance(CharacterPosition, Trail.GetCheckpointPosition(4)) > 1.5f && Vector3.Distance(CharacterPosition, print) > 3, seconds: 5);
-        play.Hand.Lift();
+        _play.StepFor(1);
+        _play.Hand.Press(Camera.Main.WorldToScreen(Trail.GetCheckpointPosition(4)).XY());
+        _play.StepUntil(() => Vector3.Distance(CharacterPosition, Trail.GetCheckpointPosition(4)) > 1.5f && Vector3.Distance(CharacterPosition, print) > 3, seconds: 5);
+        _play.Hand.Lift();
     }
 
     [Fact]
@@ -430,7 +430,7 @@ public sealed class HoofprintTests : IDisposable
         GoTo(vasePosition + new Vector3(-3, 0, 0));
         var npc = Objects.FindActive<Trotlings.WanderingNpc>()[0];
         npc.Get<Navigator>()!.Warp(vasePosition + new Vector3(0.3f, 0, -0.3f));
-        play.StepUntil(() => Vector3.Distance(npc.Transform.Position, vasePosition) > 1.5f, seconds: 10);
+        _play.StepUntil(() => Vector3.Distance(npc.Transform.Position, vasePosition) > 1.5f, seconds: 10);
     }
 
     [Fact]
@@ -438,15 +438,15 @@ public sealed class HoofprintTests : IDisposable
     {
         Choose("Tansy");
         Skill.CleanupActivity();
-        firstVisitSkill = new("SaltmereBay", initializeFtux: true);
+        _firstVisitSkill = new("SaltmereBay", initializeFtux: true);
         Begin();
         int oldCheckpointCount = Trail.LastActiveCheckpointIndex;
         GoTo(StartPosition + new Vector3(12, 0, 0));
-        play.StepFor(15, 0.1f);
+        _play.StepFor(15, 0.1f);
         Assert.True(Trail.IsActive);
         FollowTrail();
-        play.StepUntil(() => !IsRepairAnimationPlaying, seconds: 6);
-        play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 5);
+        _play.StepUntil(() => !IsRepairAnimationPlaying, seconds: 6);
+        _play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 5);
         Begin();
         Assert.True(Trail.LastActiveCheckpointIndex > oldCheckpointCount + 5);
     }

@@ -6,51 +6,51 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class AudioManager3DTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly AudioClip click = Sound("Click", 0.2f), hum = Sound("Hum", 1);
-    private readonly SceneObject crab = Objects.New("Crab");
-    private readonly AudioSource3DHandler handler;
+    private readonly Play _play = new();
+    private readonly AudioClip _click = Sound("Click", 0.2f), _hum = Sound("Hum", 1);
+    private readonly SceneObject _crab = Objects.New("Crab");
+    private readonly AudioSource3DHandler _handler;
 
     public AudioManager3DTests()
     {
         _ = AudioManager.Instance;
-        handler = crab.Add<AudioSource3DHandler>();
-        handler.Initialize(crab);
+        _handler = _crab.Add<AudioSource3DHandler>();
+        _handler.Initialize(_crab);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private static AudioManager3D Manager => AudioManager3D.Instance;
     private static AudioClip Sound(string name, float seconds) => new(name, new short[(int)(seconds * 48000)], 1, 48000);
-    private int ClickSourceCount => crab.AllInChildren<AudioSource>().Count(source => source.Clip == click);
-    private bool IsHumming => crab.AllInChildren<AudioSource>().Any(source => source.Clip == hum && source.IsPlaying);
+    private int ClickSourceCount => _crab.AllInChildren<AudioSource>().Count(source => source.Clip == _click);
+    private bool IsHumming => _crab.AllInChildren<AudioSource>().Any(source => source.Clip == _hum && source.IsPlaying);
 
     [Fact]
     public void Simultaneous_sounds_use_separate_audio_sources_which_are_reused()
     {
-        for (int i = 0; i < 3; i++) Manager.PlaySFX(crab, click);
+        for (int i = 0; i < 3; i++) Manager.PlaySFX(_crab, _click);
         Assert.Equal(3, ClickSourceCount);
-        play.StepFor(0.5f);
-        Manager.PlayRandomSFX(crab, [click]);
-        Manager.PlayRandomSFX(crab, []);
-        Manager.PlaySFX(Objects.New("Unregistered"), click);
+        _play.StepFor(0.5f);
+        Manager.PlayRandomSFX(_crab, [_click]);
+        Manager.PlayRandomSFX(_crab, []);
+        Manager.PlaySFX(Objects.New("Unregistered"), _click);
         Assert.Equal(3, ClickSourceCount);
-        Assert.All(crab.AllInChildren<AudioSource>(), static source => Assert.Equal(1, source.SpatialBlend));
+        Assert.All(_crab.AllInChildren<AudioSource>(), static source => Assert.Equal(1, source.SpatialBlend));
     }
 
     [Fact]
     public void Destroying_a_replaced_AudioSource3DHandler_does_not_mute_its_successor()
     {
-        handler.Clear();
-        crab.Add<AudioSource3DHandler>().Initialize(crab);
-        Objects.Destroy(handler);
-        play.Step();
-        Manager.PlaySFX(crab, click);
+        _handler.Clear();
+        _crab.Add<AudioSource3DHandler>().Initialize(_crab);
+        Objects.Destroy(_handler);
+        _play.Step();
+        Manager.PlaySFX(_crab, _click);
         Assert.Equal(1, ClickSourceCount);
-        Objects.Destroy(crab.Get<AudioSource3DHandler>());
-        play.Step();
-        Manager.PlaySFX(crab, Sound("Clack", 0.2f));        // no sound plays, because no handler is left
-        Assert.DoesNotContain(crab.AllInChildren<AudioSource>(), static source => source.Clip?.Name == "Clack");
+        Objects.Destroy(_crab.Get<AudioSource3DHandler>());
+        _play.Step();
+        Manager.PlaySFX(_crab, Sound("Clack", 0.2f));       // no sound plays, because no handler is left
+        Assert.DoesNotContain(_crab.AllInChildren<AudioSource>(), static source => source.Clip?.Name == "Clack");
     }
 
     [Fact]
@@ -59,41 +59,41 @@ public sealed class AudioManager3DTests : IDisposable
         AudioManager.Instance.MusicVolume = 0.6f;
         AudioManager.Instance.MuteMusic();
         AudioManager.Instance.MuteSFX();
-        Manager.PlayMusic(crab, hum, playOneShot: false, timeSamples: 0);
-        Manager.PlaySFX(crab, click);
-        Assert.All(crab.AllInChildren<AudioSource>(), static source => Assert.Equal(0, source.Volume));
+        Manager.PlayMusic(_crab, _hum, playOneShot: false, timeSamples: 0);
+        Manager.PlaySFX(_crab, _click);
+        Assert.All(_crab.AllInChildren<AudioSource>(), static source => Assert.Equal(0, source.Volume));
         AudioManager.Instance.MuteMusic(false);
         AudioManager.Instance.MuteSFX(false);
-        Assert.Equal([0.6f, 1], crab.AllInChildren<AudioSource>().Select(static source => source.Volume).Order());
+        Assert.Equal([0.6f, 1], _crab.AllInChildren<AudioSource>().Select(static source => source.Volume).Order());
     }
 
     [Fact]
     public void Looping_sound_is_audible_if_its_handler_was_detached_during_unmuting()
     {
         AudioManager.Instance.MuteSFX();
-        Manager.PlayLoopingSFX(crab, null, hum, null);
-        handler.Clear();
+        Manager.PlayLoopingSFX(_crab, null, _hum, null);
+        _handler.Clear();
         AudioManager.Instance.MuteSFX(false);
-        handler.Initialize(crab);
-        Manager.PlayLoopingSFX(crab, null, hum, null);
-        Assert.DoesNotContain(crab.AllInChildren<AudioSource>(), static source => source.Mute);
+        _handler.Initialize(_crab);
+        Manager.PlayLoopingSFX(_crab, null, _hum, null);
+        Assert.DoesNotContain(_crab.AllInChildren<AudioSource>(), static source => source.Mute);
     }
 
     [Fact]
     public void Looping_sound_requested_during_a_pause_starts_when_it_ends()
     {
         AudioManager.Instance.PauseAllLoopingSFX();
-        play.Step();
-        Manager.PlayLoopingSFX(crab, null, hum, null);
-        play.StepFor(0.2f);
+        _play.Step();
+        Manager.PlayLoopingSFX(_crab, null, _hum, null);
+        _play.StepFor(0.2f);
         Assert.False(IsHumming);
         AudioManager.Instance.ResumeAllLoopingSFX();
-        play.Step(2);
+        _play.Step(2);
         Assert.True(IsHumming);
-        crab.SetActive(false);
-        Manager.StopLoopingSFX(crab);
-        crab.SetActive(true);
-        play.Step(2);
+        _crab.SetActive(false);
+        Manager.StopLoopingSFX(_crab);
+        _crab.SetActive(true);
+        _play.Step(2);
         Assert.False(IsHumming);
     }
 

@@ -23,18 +23,18 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "2")]
 public sealed class VoiceoverPriorityTests : IDisposable
 {
-    private readonly Play play = new Play().ExpectErrors();
-    private readonly List<string> heard = [];               // names of the voiceovers; "..." marks those that were interrupted
-    private AudioClip? currentClip;
-    private float playedSeconds;                            // how long currentClip has been playing
+    private readonly Play _play = new Play().ExpectErrors();
+    private readonly List<string> _heard = [];              // names of the voiceovers; "..." marks those that were interrupted
+    private AudioClip? _currentClip;
+    private float _playedSeconds;                           // how long _currentClip has been playing
 
     /// <summary>Spanish has the longest recordings. They are a third longer than the English ones.</summary>
     public VoiceoverPriorityTests() => Phone.Current.LocaleId = "es";
 
     public void Dispose()
     {
-        play.Dispose();
-        Assert.Empty(play.LogErrors);
+        _play.Dispose();
+        Assert.Empty(_play.LogErrors);
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -45,9 +45,9 @@ public sealed class VoiceoverPriorityTests : IDisposable
 
     private void StartIn(string location, string character)
     {
-        play.StartIn(location);
-        if (Character is null) play.Tap(character);
-        play.StepUntil(() => Character?.ID == character);
+        _play.StartIn(location);
+        if (Character is null) _play.Tap(character);
+        _play.StepUntil(() => Character?.ID == character);
         UpdateRunner.LateUpdateCallback += Listen;
     }
 
@@ -55,24 +55,24 @@ public sealed class VoiceoverPriorityTests : IDisposable
     {
         var narrator = AudioManager.Instance.NarratorAudioSource!;
         var clip = narrator.IsPlaying ? narrator.Clip : null;
-        if (currentClip is { } previous && (clip != previous || narrator.Time < playedSeconds))
+        if (_currentClip is { } previous && (clip != previous || narrator.Time < _playedSeconds))
         {
-            heard.Add(previous.Name + (playedSeconds > previous.Length - 0.1f ? "" : "..."));
-            currentClip = null;
+            _heard.Add(previous.Name + (_playedSeconds > previous.Length - 0.1f ? "" : "..."));
+            _currentClip = null;
         }
-        if (clip is not null) (currentClip, playedSeconds) = (clip, narrator.Time);
+        if (clip is not null) (_currentClip, _playedSeconds) = (clip, narrator.Time);
     }
 
     private static bool IsInterrupted(string voiceover) => voiceover.EndsWith("...", StringComparison.Ordinal);
-    private bool IsPlaying(string voiceover) => currentClip?.Name.Contains(voiceover) == true;
+    private bool IsPlaying(string voiceover) => _currentClip?.Name.Contains(voiceover) == true;
 
     private void MoveTo(Vector3 position)
     {
         Navigator.SetPosition(position);
-        play.Step(3);
+        _play.Step(3);
     }
 
-    private void Walk(Func<Vector3?> target, Func<bool> until) => play.StepUntil(() =>
+    private void Walk(Func<Vector3?> target, Func<bool> until) => _play.StepUntil(() =>
     {
         if (target() is { } position) Navigator.SetDestination(position, overrideControlLock: false);
         return until();
@@ -85,7 +85,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     private Vector3 AwaitQuestGiver(string quest)
     {
         Vector3? position = null;
-        play.StepUntil(() => (position = Activities.GetActivity(quest) is SkillMission skill
+        _play.StepUntil(() => (position = Activities.GetActivity(quest) is SkillMission skill
             ? skill.CurrentStartPoint?.Spot?.Goal?.Position : FindQuestGiver(quest)) is not null, seconds: 15);
         return position!.Value + new Vector3(0, 0, -1.2f);
     }
@@ -107,11 +107,11 @@ public sealed class VoiceoverPriorityTests : IDisposable
     private void StartQuest(string quest)
     {
         MoveTo(AwaitQuestGiver(quest));
-        play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);
+        _play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);
         AwaitControls();
     }
 
-    private void AwaitControls() => play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12, delta: 1 / 30f);
+    private void AwaitControls() => _play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12, delta: 1 / 30f);
 
     // ---- Behind another view ----
 
@@ -127,17 +127,17 @@ public sealed class VoiceoverPriorityTests : IDisposable
         Navigator.SetPosition(start);
         Navigator.SetDestination(start + new Vector3(0, 0, -6), overrideControlLock: false);
         OpenView(seconds: 10);
-        Assert.Equal(viewVoiceover, heard.FirstOrDefault());
+        Assert.Equal(viewVoiceover, _heard.FirstOrDefault());
         Assert.InRange(Vector3.Distance(start, CharacterPosition), 0, 0.5f);
         Assert.False(Activities.IsMissionActive);
         CloseView();
 
-        play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);       // the character is still beside the quest giver
-        play.StepFor(2);
+        _play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);      // the character is still beside the quest giver
+        _play.StepFor(2);
         OpenView(seconds: 10);
         CloseView();
         AwaitControls();
-        Assert.DoesNotContain(heard, IsInterrupted);                               // the interrupted introduction was played again in full
+        Assert.DoesNotContain(_heard, IsInterrupted);                              // the interrupted introduction was played again in full
 
         OpenView(seconds: 60);
         Assert.True(Activities.IsMissionActive);
@@ -145,18 +145,18 @@ public sealed class VoiceoverPriorityTests : IDisposable
         void OpenView(float seconds)
         {
             FlowManager.Instance.TriggerAction(action);
-            play.Step(3);
-            heard.Clear();
-            play.StepFor(seconds, 1 / 15f);
-            Assert.All(heard, voiceover => Assert.StartsWith(viewVoiceover ?? "no voiceover", voiceover));
+            _play.Step(3);
+            _heard.Clear();
+            _play.StepFor(seconds, 1 / 15f);
+            Assert.All(_heard, voiceover => Assert.StartsWith(viewVoiceover ?? "no voiceover", voiceover));
         }
 
         void CloseView()
         {
             FlowManager.Instance.TriggerAction("CLOSE");
-            play.AwaitView(location + "_Stage");
-            play.Step();
-            heard.Clear();
+            _play.AwaitView(location + "_Stage");
+            _play.Step();
+            _heard.Clear();
         }
     }
 
@@ -169,10 +169,10 @@ public sealed class VoiceoverPriorityTests : IDisposable
         var item = Goal()!.Value;
         Walk(() => item, until: () => Vector3.Distance(item, CharacterPosition) < distance);
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-        play.Step();
-        heard.Clear();
-        play.StepFor(5, 1 / 30f);
-        Assert.Equal(["VO_MAP"], heard);
+        _play.Step();
+        _heard.Clear();
+        _play.StepFor(5, 1 / 30f);
+        Assert.Equal(["VO_MAP"], _heard);
     }
 
     // ---- While another voiceover is playing ----
@@ -185,7 +185,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     {
         StartIn(location, character);
         StartQuest(quest);
-        play.StepUntil(() => IsPlaying(hint), seconds: 35, delta: 1 / 30f);
+        _play.StepUntil(() => IsPlaying(hint), seconds: 35, delta: 1 / 30f);
         if (quest == Prints) CharacterTray.Expand();
         else
             while (Goal() is { } item) MoveTo(item);
@@ -212,15 +212,15 @@ public sealed class VoiceoverPriorityTests : IDisposable
     {
         StartIn(location, character);
         FollowToEnd(quest, hint);
-        play.StepUntil(() =>
+        _play.StepUntil(() =>
         {
             if (Goal() is { } end) MoveTo(end);
             return CharacterUtilities.IsControlsLocked;      // the final cutscene is running
         }, seconds: 2);
         bool hasStarted = IsPlaying(voiceover);              // the voiceover waits for the end of the hint: if the hint ended just before the arrival, the voiceover may already be playing
-        heard.Clear();
-        play.StepFor(10, 1 / 30f);
-        Assert.True(hasStarted || !heard.Contains(voiceover));
+        _heard.Clear();
+        _play.StepFor(10, 1 / 30f);
+        Assert.True(hasStarted || !_heard.Contains(voiceover));
     }
 
     /// <summary>Follows the trail as fast as Tansy can run.</summary>
@@ -239,9 +239,9 @@ public sealed class VoiceoverPriorityTests : IDisposable
     {
         AwaitControls();
         Walk(Goal, until: static () => Objects.FindFirst<TansySkillPayoffVisuals>() is not null);
-        play.StepFor(2, 1 / 30f);
+        _play.StepFor(2, 1 / 30f);
         string[] expected = ["VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS", .. isShort ? (string[])[] : ["VO_TROTLINGSKILL_TANSY_HOOFSTEPS02"], "VO_TROTLINGSKILL_TANSY_ENDOFPATH"];
-        Assert.Equal(expected, heard[^expected.Length..]);
+        Assert.Equal(expected, _heard[^expected.Length..]);
     }
 
     /// <param name="hint">
@@ -253,16 +253,16 @@ public sealed class VoiceoverPriorityTests : IDisposable
         StartQuest(quest);
         Walk(Goal, until: () =>
         {
-            if (currentClip is null) VoiceoverManager.Instance.Play(hintVoiceover);
+            if (_currentClip is null) VoiceoverManager.Instance.Play(hintVoiceover);
             return Objects.FindFirst<HaystackCheckpoint>() is not null || Objects.FindFirst<TansySkill.VaseCheckpoint>() is not null;
         });
     }
 
     private void ExpectNext(string voiceover)
     {
-        heard.Clear();
-        play.StepUntil(() => heard.Exists(name => name.StartsWith(voiceover)), seconds: 12, delta: 1 / 30f);
-        Assert.False(IsInterrupted(heard[^1]));
+        _heard.Clear();
+        _play.StepUntil(() => _heard.Exists(name => name.StartsWith(voiceover)), seconds: 12, delta: 1 / 30f);
+        Assert.False(IsInterrupted(_heard[^1]));
     }
 
     /// <param name="character">
@@ -273,29 +273,29 @@ public sealed class VoiceoverPriorityTests : IDisposable
     public void Tutorial_reminder_is_played_completely_or_not_at_all(string character)
     {
         Preferences.Set("Intro_WasShown", 1);
-        play.Begin();
-        play.AwaitView("LandingPage");
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
+        _play.Begin();
+        _play.AwaitView("LandingPage");
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
         UpdateRunner.LateUpdateCallback += Listen;
-        play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>()?.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 30, delta: 1 / 30f);
-        play.StepFor(1.5f);
+        _play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>()?.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 30, delta: 1 / 30f);
+        _play.StepFor(1.5f);
         var mat = Objects.FindFirst<FtuxNavigatableProp>()!.Transform.Position;
         MoveTo(mat);
-        play.StepUntil(static () => Shimmers.Length == 6, seconds: 12);
+        _play.StepUntil(static () => Shimmers.Length == 6, seconds: 12);
         Walk(static () => Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)?.Transform.Position, until: static () => Shimmers.Length == 1);
         MoveTo(Shimmers[0].Transform.Position);
         MoveTo(character == "is there" ? AwaitQuestGiver(Prints) : mat);
-        play.StepUntil(static () => Activities.GetActivity(Prints) is TansySkillActivityManager { IsEnabled: true });
+        _play.StepUntil(static () => Activities.GetActivity(Prints) is TansySkillActivityManager { IsEnabled: true });
         if (character == "goes there")
         {
-            play.StepFor(0.6f);
+            _play.StepFor(0.6f);
             MoveTo(AwaitQuestGiver(Prints));
         }
-        play.StepFor(7, 1 / 30f);
-        Assert.Equal(character == "stays away", heard.Contains("VO_FTUX_HOTSPOT_REMINDER"));
+        _play.StepFor(7, 1 / 30f);
+        Assert.Equal(character == "stays away", _heard.Contains("VO_FTUX_HOTSPOT_REMINDER"));
         if (character != "stays away") FollowHoofprints(isShort: true);
-        Assert.DoesNotContain(heard, IsInterrupted);
+        Assert.DoesNotContain(_heard, IsInterrupted);
     }
 
     private static Shimmer[] Shimmers => Objects.Find("FirstShimmer")!.AllInChildren<Shimmer>();
@@ -304,21 +304,21 @@ public sealed class VoiceoverPriorityTests : IDisposable
     public void Choosing_another_character_interrupts_the_previous_introduction()
     {
         StartIn("SaltmereBay", "Brisa");
-        play.RemoveStrollers();
+        _play.RemoveStrollers();
         foreach (var character in (string[])["Garrow", "Coralie", "Brisa"]) SwitchTo(character);
-        play.StepFor(4, 1 / 30f);
-        Assert.Equal(["VO_FRIEND_BRISA...", "VO_FRIEND_GARROW...", "VO_FRIEND_CORALIE...", "VO_FRIEND_BRISA"], heard);
+        _play.StepFor(4, 1 / 30f);
+        Assert.Equal(["VO_FRIEND_BRISA...", "VO_FRIEND_GARROW...", "VO_FRIEND_CORALIE...", "VO_FRIEND_BRISA"], _heard);
 
         SwitchTo("Tansy");
-        play.StepFor(0.5f);
+        _play.StepFor(0.5f);
         var coralie = CoreServices.Get<ICharactersService>()!.GetCharacter("Coralie")!;
         // Coralie is still in the stage. Move her into view.
         coralie.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Character!.SceneObject!.Transform.Position + new Vector3(2, 0, 1));
-        play.Step(2);
-        play.Hand.Tap(Play.PointOf(coralie.SceneObject!));
-        play.StepUntil(() => Character!.ID == "Coralie");
-        play.StepFor(4, 1 / 30f);
-        Assert.Equal(["VO_FRIEND_TANSY...", "VO_FRIEND_CORALIE"], heard[^2..]);
+        _play.Step(2);
+        _play.Hand.Tap(Play.PointOf(coralie.SceneObject!));
+        _play.StepUntil(() => Character!.ID == "Coralie");
+        _play.StepFor(4, 1 / 30f);
+        Assert.Equal(["VO_FRIEND_TANSY...", "VO_FRIEND_CORALIE"], _heard[^2..]);
     }
 
     /// <summary>
@@ -331,15 +331,15 @@ public sealed class VoiceoverPriorityTests : IDisposable
         StartIn("SaltmereBay", "Tansy");
         StartQuest(Prints);
         SwitchTo("Garrow");
-        play.StepFor(5, 1 / 30f);
-        Assert.Equal("VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING", heard[^1]);
+        _play.StepFor(5, 1 / 30f);
+        Assert.Equal("VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING", _heard[^1]);
     }
 
     private void SwitchTo(string character)
     {
         CharacterTray.Expand();
-        play.StepFor(0.8f);
-        play.Hand.Tap(Play.PointOf(Objects.Find("FriendTray")!.Transform.FindBelow(character)!.Object));
-        play.StepUntil(() => Character!.ID == character);
+        _play.StepFor(0.8f);
+        _play.Hand.Tap(Play.PointOf(Objects.Find("FriendTray")!.Transform.FindBelow(character)!.Object));
+        _play.StepUntil(() => Character!.ID == character);
     }
 }

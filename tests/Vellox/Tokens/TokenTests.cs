@@ -13,19 +13,19 @@ public sealed class TokenTests : IDisposable
         public void Land() => OnCompleted();
     }
 
-    private readonly Play play = new();
-    private readonly TestContent content = new();
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
     private TokensService CreateService()
     {
-        content.Write("room/Bead.template.json", """{"name": "Bead", "components": [{"type": "SphereCollider"}, {"type": "Flight"}, {"type": "Bead", "_collider": "#", "_spawnBehaviour": "#"}, {"type": "TokenAutoCollector", "_delay": 2}]}""");
-        content.Write("room/Known.asset.json", """{"type": "TokenDescriptorAsset", "_data": {"_id": "Bead", "_template": "Bead"}}""");
+        _content.Write("room/Bead.template.json", """{"name": "Bead", "components": [{"type": "SphereCollider"}, {"type": "Flight"}, {"type": "Bead", "_collider": "#", "_spawnBehaviour": "#"}, {"type": "TokenAutoCollector", "_delay": 2}]}""");
+        _content.Write("room/Known.asset.json", """{"type": "TokenDescriptorAsset", "_data": {"_id": "Bead", "_template": "Bead"}}""");
         return new([Resources.Load<TokenDescriptorAsset>("Known")]);
     }
 
@@ -39,7 +39,7 @@ public sealed class TokenTests : IDisposable
         service.GetTokenAsync("Bead", new(1, 0, 1), Quaternion.Identity, null, tokens.Add, skipPlaceOnNavMesh: true);
         service.GetTokenAsync("Nothing", default, Quaternion.Identity, null, tokens.Add, skipPlaceOnNavMesh: true);
         Assert.Empty(tokens);
-        play.StepUntil(() => tokens.Count == 2);
+        _play.StepUntil(() => tokens.Count == 2);
         Assert.Equal([0.2f, 0], tokens.Select(token => token.SceneObject!.Transform.Position.Y));
 
         var bead = tokens[0].SceneObject!;
@@ -55,9 +55,9 @@ public sealed class TokenTests : IDisposable
         Assert.Equal(["spawning started", "spawning ended"], events);
 
         // The player does not collect the token.
-        play.StepFor(1.8f);
+        _play.StepFor(1.8f);
         Assert.Equal(2, events.Count);
-        play.StepFor(0.4f);
+        _play.StepFor(0.4f);
         Assert.Equal(["spawning started", "spawning ended", "collection started", "collection ended"], events);
     }
 
@@ -67,7 +67,7 @@ public sealed class TokenTests : IDisposable
         int failures = 0;
         CreateService().GetTokenAsync("Nothing", default, Quaternion.Identity, null, null, skipPlaceOnNavMesh: true, failed: () => failures++);
         Assert.Equal(0, failures);
-        play.Step(3);
+        _play.Step(3);
         Assert.Equal(1, failures);
     }
 
@@ -106,7 +106,7 @@ public sealed class TokenTests : IDisposable
         SceneObject? bead = null;
         CreateService().GetTokenAsync("Bead", new(1, 0, 1), Quaternion.Identity, tray, token => bead = token.SceneObject, skipPlaceOnNavMesh: true);
         tray.Position = new(0, -3, 0);
-        play.StepUntil(() => bead is not null);
+        _play.StepUntil(() => bead is not null);
         Assert.Equal(new(1, -3, 1), bead!.Transform.Position);
     }
 }

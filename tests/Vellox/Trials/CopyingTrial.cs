@@ -13,7 +13,7 @@ public sealed class CopyingTrial
     /// Templates that can't exist twice: only one cutscene can use the streaming probes, and only a limited number of
     /// exits can have markers.
     /// </summary>
-    private static readonly string[] excluded = ["Ftux/Film", "Scenery/SaltmereBay/Ways"];
+    private static readonly string[] s_excluded = ["Ftux/Film", "Scenery/SaltmereBay/Ways"];
 
     public static TheoryData<int> All => [.. Enumerable.Range(0, Parts)];
 
@@ -22,7 +22,7 @@ public sealed class CopyingTrial
     {
         var differences = new List<string>();
         Play? play = null;
-        foreach (var path in Files.All.Where(static file => file.Kind == ".template.json").Select(static file => file.Path).Except(excluded).Order(StringComparer.Ordinal).Where((_, i) => i % Parts == part))
+        foreach (var path in Files.All.Where(static file => file.Kind == ".template.json").Select(static file => file.Path).Except(s_excluded).Order(StringComparer.Ordinal).Where((_, i) => i % Parts == part))
         {
             if (Game.ActiveStage is not { IsLoaded: true } || Game.IsCovered || Kestry.Flow.FlowManager.Instance.IsBusy)
             {

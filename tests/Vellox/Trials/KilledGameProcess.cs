@@ -24,7 +24,7 @@ internal static class KilledGameProcess
     /// <summary>Reported ten times a second, as a sign of life.</summary>
     public const string Time = "time";
 
-    private static readonly Dictionary<string, string> reportedValues = [];
+    private static readonly Dictionary<string, string> s_reportedValues = [];
 
     public static Process Start(string folder, int seed) => ChildProcess.Start(typeof(KilledGameProcess), folder, $"{seed}");
 
@@ -79,7 +79,7 @@ internal static class KilledGameProcess
                 play.OpenMap();
                 play.OpenSettings();
                 play.Hand.Tap(Play.PointOf(Objects.Find("Row00Music")!.Transform.FindBelow("Switch")!.Object));
-                play.Tap(reportedValues["language"] == "de" ? "fr" : "de");
+                play.Tap(s_reportedValues["language"] == "de" ? "fr" : "de");
                 play.Step(2);
                 play.Hand.PressKey(Key.Escape);
                 play.AwaitView("WorldMap");
@@ -105,8 +105,8 @@ internal static class KilledGameProcess
 
     private static void Report(string name, string value)
     {
-        if (reportedValues.GetValueOrDefault(name) == value) return;
-        reportedValues[name] = value;
+        if (s_reportedValues.GetValueOrDefault(name) == value) return;
+        s_reportedValues[name] = value;
         Console.Out.WriteLine($"{name}: {value}: {Clock.UnscaledTime:0.00}");
     }
 }

@@ -12,7 +12,7 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
 {
     private const float Minutes = 15;
 
-    private readonly Random random = new(1);
+    private readonly Random _random = new(1);
 
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
     public void Props_remain_reachable_after_random_pushing_and_a_restart(string location)
@@ -24,17 +24,17 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
         for (double end = Clock.Time + Minutes * 60; Clock.Time < end;)
         {
             var props = Objects.FindActive<AdventureModeProp>();
-            var prop = props.Length == 0 ? null : props[random.Next(props.Length)];
-            var point = Display.Main.RenderingSize * new Vector2(random.NextSingle(), random.NextSingle());
-            if (prop is null || random.Next(3) > 0) Hold(play, point, random.NextSingle() * 4);     // the character runs there, and bumps into props on the way
-            else if (random.Next(2) == 0 && prop.Get<Rigidbody>() is { } body) body.AddImpulse(new Vector3(random.NextSingle() - 0.5f, 0.3f, random.NextSingle() - 0.5f) * 12 * body.Mass, prop.Transform.Position);
+            var prop = props.Length == 0 ? null : props[_random.Next(props.Length)];
+            var point = Display.Main.RenderingSize * new Vector2(_random.NextSingle(), _random.NextSingle());
+            if (prop is null || _random.Next(3) > 0) Hold(play, point, _random.NextSingle() * 4);   // the character runs there, and bumps into props on the way
+            else if (_random.Next(2) == 0 && prop.Get<Rigidbody>() is { } body) body.AddImpulse(new Vector3(_random.NextSingle() - 0.5f, 0.3f, _random.NextSingle() - 0.5f) * 12 * body.Mass, prop.Transform.Position);
             else if (ScreenBounds.Of(prop.Object)?.Middle is { } start)
             {
                 play.Hand.Drag(start, point, frames: 15);
                 play.Hand.Lift();
                 dragCount++;
             }
-            play.StepFor(random.NextSingle(), 1 / 30f);
+            play.StepFor(_random.NextSingle(), 1 / 30f);
             if (Game.ActiveStage?.Name != location || !FlowManagerIsIdle()) EnterLocation(play, location);
         }
         play.StepFor(5);

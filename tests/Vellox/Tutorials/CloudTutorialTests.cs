@@ -10,18 +10,18 @@ public sealed class CloudTutorialTests : IDisposable
 {
     private const string FirstVisitKey = "FtuxCompleted", RoomTutorialKey = "FtuxDollhouseCompleted";
 
-    private readonly Play play = new();
-    private readonly Cloud cloud = new();
+    private readonly Play _play = new();
+    private readonly Cloud _cloud = new();
 
-    public CloudTutorialTests() => CoreServices.Set<ICloudSaving>(cloud);
+    public CloudTutorialTests() => CoreServices.Set<ICloudSaving>(_cloud);
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     [Fact]
     public void Tutorials_completed_on_another_device_are_complete_here_too()
     {
         using var tutorials = new FtuxService();
-        cloud.Receive(FirstVisitKey, RoomTutorialKey);
+        _cloud.Receive(FirstVisitKey, RoomTutorialKey);
         Assert.True(tutorials.IsAdventureFtuxCompleted && tutorials.IsDollhouseFtuxCompleted);
     }
 
@@ -30,7 +30,7 @@ public sealed class CloudTutorialTests : IDisposable
     {
         using var tutorials = new FtuxService();
         tutorials.AdventureFtuxCompleted += static _ => { };
-        cloud.Receive(FirstVisitKey);
+        _cloud.Receive(FirstVisitKey);
         Assert.False(tutorials.IsAdventureFtuxCompleted);
         tutorials.SetAdventureFtuxCompleted(true);
         Assert.False(SaveManager.Instance.ContainsKey(RoomTutorialKey));       // the room tutorial is not complete, so nothing is saved for it: a saved value would be uploaded to the cloud

@@ -16,19 +16,19 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "4")]
 public sealed class FirstVisitTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public FirstVisitTests() => StartFirstVisit();
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private void StartFirstVisit()
     {
         Preferences.Set("Intro_WasShown", 1);
-        play.Begin();
-        play.AwaitView("LandingPage");
-        play.Tap("Play");
-        play.Arrive("SaltmereBay");
+        _play.Begin();
+        _play.AwaitView("LandingPage");
+        _play.Tap("Play");
+        _play.Arrive("SaltmereBay");
     }
 
     private static IFtuxService? Tutorial => CoreServices.Get<IFtuxService>();
@@ -45,7 +45,7 @@ public sealed class FirstVisitTests : IDisposable
     private void MoveTo(Vector3 position)
     {
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
-        play.Step(6);
+        _play.Step(6);
     }
 
     private static bool IsInView(Vector3 position) => Camera.Main!.WorldToScreen(position) is var point && point.X > 0 && point.Y > 0 && point.X < Display.Main.RenderingSize.X && point.Y < Display.Main.RenderingSize.Y;
@@ -54,32 +54,32 @@ public sealed class FirstVisitTests : IDisposable
 
     private FtuxNavigatableProp WatchIntro()
     {
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.True(CharacterUtilities.IsControlsLocked);
         Assert.False(IsMapAvailable);
         var mat = Objects.FindFirst<FtuxNavigatableProp>()!;
-        play.StepUntil(() => mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 18);
-        play.StepFor(1.5f);                                 // the camera has moved down to Tansy
+        _play.StepUntil(() => mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 18);
+        _play.StepFor(1.5f);                                // the camera has moved down to Tansy
         Assert.Equal("Tansy", Tansy.ID);
         return mat;
     }
 
     private void WalkTo(FtuxNavigatableProp mat)
     {
-        play.Hand.Tap(Play.PointOf(mat.Transform.FindBelow("Star")!.Object));
-        play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 12);
+        _play.Hand.Tap(Play.PointOf(mat.Transform.FindBelow("Star")!.Object));
+        _play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 12);
     }
 
     private void CollectShimmer()
     {
-        play.StepUntil(() => Shimmers.Length == 6, seconds: 2);
-        play.StepFor(1.2f);
+        _play.StepUntil(() => Shimmers.Length == 6, seconds: 2);
+        _play.StepFor(1.2f);
         foreach (var shimmer in Shimmers.OrderByDescending(static shimmer => shimmer.Transform.Position.X))
         {
             MoveTo(shimmer.Transform.Position);
-            play.StepFor(0.3f);
+            _play.StepFor(0.3f);
         }
-        play.StepFor(2.5f);
+        _play.StepFor(2.5f);
     }
 
     /// <summary>
@@ -101,44 +101,44 @@ public sealed class FirstVisitTests : IDisposable
         Assert.Equal(6, CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value);
 
         MoveTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
-        play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
+        _play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
         for (int i = 0; i <= Skill.FollowPath!.LastActiveCheckpointIndex; i++)
         {
             int next = i;
-            play.StepUntil(() => Skill.FollowPath.LastRevealedCheckpointIndex >= next, seconds: 3);
-            if (i == Skill.FollowPath.LastActiveCheckpointIndex) play.StepFor(1);
+            _play.StepUntil(() => Skill.FollowPath.LastRevealedCheckpointIndex >= next, seconds: 3);
+            if (i == Skill.FollowPath.LastActiveCheckpointIndex) _play.StepFor(1);
             if (i == 1)
             {
                 RunIntoClosedGate();
-                play.StepFor(8);                            // while the player hesitates, the camera shows the trail far ahead
+                _play.StepFor(8);                           // while the player hesitates, the camera shows the trail far ahead
                 Assert.Equal("TrailView", CoreServices.Get<Cameras.ICameraService>()!.GetActiveVirtualCamera()!.Name);
             }
             if (i > 0) Assert.All((Vector3[])[CharacterPosition, Skill.FollowPath.GetCheckpointPosition(i), Skill.FollowPath.GetCheckpointPosition(Skill.FollowPath.LastActiveCheckpointIndex)], static position => Assert.True(IsInView(position)));
             MoveTo(Skill.FollowPath.GetCheckpointPosition(i));
         }
-        play.StepUntil(() => Objects.FindFirst<GiftAnimationComponent>() is not null, seconds: 25);
+        _play.StepUntil(() => Objects.FindFirst<GiftAnimationComponent>() is not null, seconds: 25);
         Assert.False(IsMapAvailable);
-        play.StepUntil(() => Tutorial!.IsAdventureFtuxCompleted, seconds: 30);
-        play.StepFor(2);
+        _play.StepUntil(() => Tutorial!.IsAdventureFtuxCompleted, seconds: 30);
+        _play.StepFor(2);
         Assert.True(IsMapAvailable);
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.Null(Objects.Find("ShimmerView"));
         Assert.Equal("WayCrystalLumenhall", FindLargestMarkerIcon());             // "Tap the sign with the crystals!"
         var voiceovers = new List<string>();
         VoiceoverManager.VoiceoverStarted += voiceover => voiceovers.Add(voiceover.Resource.Name);
-        play.StepFor(15, 1 / 10f);
+        _play.StepFor(15, 1 / 10f);
         Assert.Contains("VO_FTUX_RESTORE", voiceovers);                           // the narrator repeats this request, and suggests nothing else
         Assert.DoesNotContain("HelpWanted", voiceovers);
         Assert.DoesNotContain("VO_PLACE_SALTMEREBAY", voiceovers);                // no welcome, because the player has been in the town for minutes
         var before = CharacterPosition;
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(before + new Vector3(0, 0, -3), overrideControlLock: false);
-        play.StepFor(2);
+        _play.StepFor(2);
         Assert.True(Vector3.Distance(before, CharacterPosition) > 1);
         MoveTo(new(0, 0, -12));                             // at the other end of the town
-        play.StepFor(1);
+        _play.StepFor(1);
         Assert.Equal("WayCrystalLumenhall", FindLargestMarkerIcon());
 
-        play.Restart();
+        _play.Restart();
         Assert.True(new FtuxService().IsAdventureFtuxCompleted);
     }
 
@@ -146,12 +146,12 @@ public sealed class FirstVisitTests : IDisposable
     public void Film_waits_behind_the_quit_prompt_and_then_the_player_is_asked_to_tap()
     {
         var requests = RecordTimes("VO_FTUX_LEARNTAP");
-        play.StepFor(10);
+        _play.StepFor(10);
         FlowManager.Instance.TriggerAction("GO_TO_QUIT_PROMPT");
-        play.StepFor(20);                                   // longer than the rest of the film
+        _play.StepFor(20);                                  // longer than the rest of the film
         Assert.Empty(requests);
         FlowManager.Instance.TriggerAction("CLOSE");
-        play.AwaitView("SaltmereBay_Stage");
+        _play.AwaitView("SaltmereBay_Stage");
         WatchIntro();
         Assert.Single(requests);
     }
@@ -163,12 +163,12 @@ public sealed class FirstVisitTests : IDisposable
         CollectShimmer();
         var voiceovers = new List<string>();
         VoiceoverManager.VoiceoverStarted += voiceover => voiceovers.Add(voiceover.Resource.Name);
-        play.StepUntil(() => voiceovers.Contains("VO_FTUX_HOTSPOT_REMINDER"), seconds: 20);
-        play.StepFor(13);
+        _play.StepUntil(() => voiceovers.Contains("VO_FTUX_HOTSPOT_REMINDER"), seconds: 20);
+        _play.StepFor(13);
         MoveTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
-        play.StepUntil(static () => CoreServices.Get<IActivitiesService>()!.IsMissionActive, seconds: 2);
+        _play.StepUntil(static () => CoreServices.Get<IActivitiesService>()!.IsMissionActive, seconds: 2);
         voiceovers.Clear();
-        play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
+        _play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
         Assert.DoesNotContain("VO_FTUX_HOTSPOT_REMINDER", voiceovers);
     }
 
@@ -179,8 +179,8 @@ public sealed class FirstVisitTests : IDisposable
         WatchIntro();
         for (int i = 0; i < 36; i++)
         {
-            play.Hand.Tap(Play.PointOf(Tansy.SceneObject!));
-            play.StepFor(5);
+            _play.Hand.Tap(Play.PointOf(Tansy.SceneObject!));
+            _play.StepFor(5);
         }
         Assert.Equal([15.0, 30, 60, 60], times.Zip(times.Skip(1), static (first, second) => Math.Round(second - first)));
     }
@@ -191,11 +191,11 @@ public sealed class FirstVisitTests : IDisposable
         WatchIntroAndWalkToMat();
         var requests = RecordTimes("VO_FTUX_LEARNSHIMMER");
         var praises = RecordTimes("VO_FTUX_LEARNSHIMMER_REMINDER");
-        play.StepFor(17);
+        _play.StepFor(17);
         Assert.NotEmpty(requests);
         Assert.Empty(praises);
         MoveTo(Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)!.Transform.Position);
-        play.StepFor(17);
+        _play.StepFor(17);
         Assert.Single(praises);
     }
 
@@ -214,13 +214,13 @@ public sealed class FirstVisitTests : IDisposable
     {
         var mat = WatchIntro();
         var hand = mat.Transform.FindBelow("Hand")!.Object.Get<SpriteRenderer>()!;
-        play.StepFor(2.5f);                                 // the arrow appeared 4 seconds ago
+        _play.StepFor(2.5f);                                // the arrow appeared 4 seconds ago
         Assert.Equal(0, hand.Color.A);
-        play.StepFor(1.5f);
+        _play.StepFor(1.5f);
         Assert.Equal(1, hand.Color.A);
         Assert.True(IsInView(hand.Transform.Position));
-        play.Hand.Tap(Play.PointOf(mat.Transform.FindBelow("Star")!.Object));
-        play.StepFor(1);
+        _play.Hand.Tap(Play.PointOf(mat.Transform.FindBelow("Star")!.Object));
+        _play.StepFor(1);
         Assert.Equal(0, hand.Color.A);
     }
 
@@ -229,10 +229,10 @@ public sealed class FirstVisitTests : IDisposable
     public void Tapping_the_first_shimmer_collects_it()
     {
         WatchIntroAndWalkToMat();
-        play.StepUntil(() => Shimmers.Length == 6, seconds: 2);
-        play.StepFor(1.2f);
-        play.Hand.Tap(Camera.Main!.WorldToScreen(Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)!.Transform.Position).XY());
-        play.StepUntil(static () => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value > 0, seconds: 5);
+        _play.StepUntil(() => Shimmers.Length == 6, seconds: 2);
+        _play.StepFor(1.2f);
+        _play.Hand.Tap(Camera.Main!.WorldToScreen(Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)!.Transform.Position).XY());
+        _play.StepUntil(static () => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value > 0, seconds: 5);
     }
 
     [Fact]
@@ -240,7 +240,7 @@ public sealed class FirstVisitTests : IDisposable
     {
         WatchIntroAndWalkToMat();
         var marker = Objects.Find("Further")!.Transform.FindBelow("Button")!.Object.Get<SpriteRenderer>()!;
-        play.StepUntil(() => marker.Color.A == 1, seconds: 6);
+        _play.StepUntil(() => marker.Color.A == 1, seconds: 6);
         var lanterns = Objects.FindActive<Model>().Where(static model => model.Transform.Parent?.Name == "lantern(Clone)").ToArray();
         var npcs = Objects.FindActive<Trotlings.NonPlayableTrotling>();
         Assert.NotEmpty(lanterns);
@@ -250,7 +250,7 @@ public sealed class FirstVisitTests : IDisposable
         for (int i = 0; i < 20; i++)                        // the quest giver looks around
         {
             Assert.All(npcs, npc => Assert.False(OnScreen(marker.WorldBounds.Center, marker.WorldBounds.Extents.X).Overlaps(OnScreen(npc.Transform.FindBelow("head")!.Position, 0.25f))));
-            play.StepFor(0.25f);
+            _play.StepFor(0.25f);
         }
 
         static Rect OnScreen(Vector3 center, float radius)
@@ -267,8 +267,8 @@ public sealed class FirstVisitTests : IDisposable
         VoiceoverManager.VoiceoverStarted += Record;
         MoveTo(gate - new Vector3(0, 0, 3));
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(gate, overrideControlLock: false);
-        play.StepUntil(() => Vector3.Distance(CharacterPosition, gate) < 1.3f, seconds: 4);
-        play.StepFor(2);
+        _play.StepUntil(() => Vector3.Distance(CharacterPosition, gate) < 1.3f, seconds: 4);
+        _play.StepFor(2);
         Assert.True(Tansy.SceneObject!.Transform.Forward.Z < -0.7f);
         Assert.Contains(voiceovers, static voiceover => voiceover.Contains("HOOFSTEPS", StringComparison.OrdinalIgnoreCase));
         VoiceoverManager.VoiceoverStarted -= Record;
@@ -280,12 +280,12 @@ public sealed class FirstVisitTests : IDisposable
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("broken/Skills/Hoofprints/FirstVisit.asset.json", "{");
-        play.ExpectErrors().Crash();
+        _play.ExpectErrors().Crash();
         StartFirstVisit();
         WatchIntroAndWalkToMat();
         CollectShimmer();
-        play.StepUntil(() => Tutorial!.IsAdventureFtuxCompleted, seconds: 60);
-        play.StepFor(2);
+        _play.StepUntil(() => Tutorial!.IsAdventureFtuxCompleted, seconds: 60);
+        _play.StepFor(2);
         Assert.True(IsMapAvailable);
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
@@ -295,18 +295,18 @@ public sealed class FirstVisitTests : IDisposable
     {
         using var content = new TestContent().IncludeGameContent();
         foreach (var file in (string[])["Ftux/Container.template", "Skills/Hoofprints/FirstVisit.asset"]) content.Write($"broken/{file}.json", "{");
-        play.ExpectErrors().Crash();
+        _play.ExpectErrors().Crash();
         StartFirstVisit();
-        play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 30);
-        Assert.Contains(play.LogErrors, static error => error.Contains("no mat"));
-        play.StepFor(3);
+        _play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 30);
+        Assert.Contains(_play.LogErrors, static error => error.Contains("no mat"));
+        _play.StepFor(3);
         foreach (var shimmer in Objects.FindActive<Shimmer>())
         {
             MoveTo(shimmer.Transform.Position);
-            play.StepFor(0.3f);
+            _play.StepFor(0.3f);
         }
-        play.StepUntil(() => Tutorial!.IsAdventureFtuxCompleted, seconds: 60);
-        play.StepFor(2);
+        _play.StepUntil(() => Tutorial!.IsAdventureFtuxCompleted, seconds: 60);
+        _play.StepFor(2);
         Assert.True(IsMapAvailable);
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
@@ -315,13 +315,13 @@ public sealed class FirstVisitTests : IDisposable
     public void Objects_that_the_tutorial_asks_for_stay_in_view()
     {
         var mat = WatchIntro();
-        play.StepFor(20);                                   // the player hesitates
+        _play.StepFor(20);                                  // the player hesitates
         foreach (int side in (int[])[-1, 1]) Assert.True(IsInView(mat.Transform.Position + new Vector3(side, 0, 0)));
-        play.Hand.Tap(Camera.Main!.WorldToScreen(mat.Transform.Position + new Vector3(3, 0, -1)).XY());     // the voiceover says "Tap on the path", which is wider than the mat
-        play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12);
-        play.StepFor(2);
+        _play.Hand.Tap(Camera.Main!.WorldToScreen(mat.Transform.Position + new Vector3(3, 0, -1)).XY());    // the voiceover says "Tap on the path", which is wider than the mat
+        _play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12);
+        _play.StepFor(2);
         MoveTo(new(-22, 0, 1));                             // past all shimmer
-        play.StepFor(3);
+        _play.StepFor(3);
         Assert.All(Shimmers, static shimmer => Assert.True(IsInView(shimmer.Transform.Position)));
         Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.NpcExclusionZone.At(shimmer.Transform.Position)));          // NPCs that walk around do not hide the shimmer
     }
@@ -330,9 +330,9 @@ public sealed class FirstVisitTests : IDisposable
     public void Tansy_and_the_shimmers_stay_in_view_when_she_runs_back_to_her_bench()
     {
         WatchIntroAndWalkToMat();
-        play.StepFor(2);
+        _play.StepFor(2);
         MoveTo(new(-8.2f, 0, 1.7f));
-        play.StepFor(5);
+        _play.StepFor(5);
         Assert.True(IsInView(CharacterPosition), $"Tansy is at {Camera.Main!.WorldToScreen(CharacterPosition)}");
         Assert.True(IsInView(Objects.Find("Further")!.Transform.Position));
         Assert.True(Shimmers.Count(static shimmer => IsInView(shimmer.Transform.Position)) >= 4);
@@ -345,17 +345,17 @@ public sealed class FirstVisitTests : IDisposable
         WatchIntroAndWalkToMat();
         CollectShimmer();
         MoveTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
-        play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
+        _play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
         for (int i = 0; i < 3; i++)
         {
             MoveTo(Skill.FollowPath!.GetCheckpointPosition(i));
-            play.StepFor(1);
+            _play.StepFor(1);
         }
         var (well, bench) = (new Vector3(-20.9f, 0, 2.6f), new Vector3(-8.6f, 0, 0.7f));
         foreach (var position in (Vector3[])[CharacterPosition, well, bench])
         {
             MoveTo(position);
-            play.StepFor(8);
+            _play.StepFor(8);
             Assert.True(IsInView(CharacterPosition), $"Tansy at {CharacterPosition} is at {Camera.Main!.WorldToScreen(CharacterPosition)}");
         }
     }
@@ -376,7 +376,7 @@ public sealed class FirstVisitTests : IDisposable
     [Fact]
     public void Failed_tutorial_step_is_skipped()
     {
-        play.ExpectErrors();
+        _play.ExpectErrors();
         var step = new FtuxState("Cutscene", "FirstStep", static () => throw new InvalidOperationException("there is no cutscene"), new());
         step.Enter();
         Assert.Equal("FirstStep", step.Update());
@@ -386,24 +386,24 @@ public sealed class FirstVisitTests : IDisposable
     public void Unfinished_tutorial_starts_again_on_the_next_visit(bool closesGame)
     {
         WatchIntroAndWalkToMat();
-        play.StepFor(2);
+        _play.StepFor(2);
         MoveTo(Shimmers[0].Transform.Position);
-        play.StepFor(2);
+        _play.StepFor(2);
         if (closesGame)
         {
-            play.Crash();
+            _play.Crash();
             StartFirstVisit();
         }
         else
         {
-            play.Hand.PressKey(Key.Escape);
-            play.AwaitView("QuitPrompt");
-            play.StepFor(1);
-            play.Tap("Leave");
-            play.AwaitView("LandingPage");
-            play.StepFor(2);
-            play.Tap("Play");
-            play.Arrive("SaltmereBay");
+            _play.Hand.PressKey(Key.Escape);
+            _play.AwaitView("QuitPrompt");
+            _play.StepFor(1);
+            _play.Tap("Leave");
+            _play.AwaitView("LandingPage");
+            _play.StepFor(2);
+            _play.Tap("Play");
+            _play.Arrive("SaltmereBay");
         }
         Assert.False(Tutorial!.IsAdventureFtuxCompleted);
         WatchIntroAndWalkToMat();

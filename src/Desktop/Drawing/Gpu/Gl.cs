@@ -41,8 +41,8 @@ internal static unsafe class Gl
 
     // ---- Textures ----
 
-    private static readonly delegate* unmanaged<int, uint*, void> genTextures = (delegate* unmanaged<int, uint*, void>)Find("glGenTextures");
-    private static readonly delegate* unmanaged<int, uint*, void> deleteTextures = (delegate* unmanaged<int, uint*, void>)Find("glDeleteTextures");
+    private static readonly delegate* unmanaged<int, uint*, void> s_genTextures = (delegate* unmanaged<int, uint*, void>)Find("glGenTextures");
+    private static readonly delegate* unmanaged<int, uint*, void> s_deleteTextures = (delegate* unmanaged<int, uint*, void>)Find("glDeleteTextures");
     public static readonly delegate* unmanaged<uint, void> ActiveTexture = (delegate* unmanaged<uint, void>)Find("glActiveTexture");
     public static readonly delegate* unmanaged<uint, uint, void> BindTexture = (delegate* unmanaged<uint, uint, void>)Find("glBindTexture");
     public static readonly delegate* unmanaged<uint, uint, int, void> TexParameter = (delegate* unmanaged<uint, uint, int, void>)Find("glTexParameteri");
@@ -55,8 +55,8 @@ internal static unsafe class Gl
 
     // ---- Framebuffers ----
 
-    private static readonly delegate* unmanaged<int, uint*, void> genFramebuffers = (delegate* unmanaged<int, uint*, void>)Find("glGenFramebuffers");
-    private static readonly delegate* unmanaged<int, uint*, void> deleteFramebuffers = (delegate* unmanaged<int, uint*, void>)Find("glDeleteFramebuffers");
+    private static readonly delegate* unmanaged<int, uint*, void> s_genFramebuffers = (delegate* unmanaged<int, uint*, void>)Find("glGenFramebuffers");
+    private static readonly delegate* unmanaged<int, uint*, void> s_deleteFramebuffers = (delegate* unmanaged<int, uint*, void>)Find("glDeleteFramebuffers");
     public static readonly delegate* unmanaged<uint, uint, void> BindFramebuffer = (delegate* unmanaged<uint, uint, void>)Find("glBindFramebuffer");
     public static readonly delegate* unmanaged<uint, uint, uint, uint, int, void> FramebufferTexture2D = (delegate* unmanaged<uint, uint, uint, uint, int, void>)Find("glFramebufferTexture2D");
     public static readonly delegate* unmanaged<uint, uint> CheckFramebufferStatus = (delegate* unmanaged<uint, uint>)Find("glCheckFramebufferStatus");
@@ -67,10 +67,10 @@ internal static unsafe class Gl
 
     // ---- Meshes ----
 
-    private static readonly delegate* unmanaged<int, uint*, void> genBuffers = (delegate* unmanaged<int, uint*, void>)Find("glGenBuffers");
-    private static readonly delegate* unmanaged<int, uint*, void> deleteBuffers = (delegate* unmanaged<int, uint*, void>)Find("glDeleteBuffers");
-    private static readonly delegate* unmanaged<int, uint*, void> genVertexArrays = (delegate* unmanaged<int, uint*, void>)Find("glGenVertexArrays");
-    private static readonly delegate* unmanaged<int, uint*, void> deleteVertexArrays = (delegate* unmanaged<int, uint*, void>)Find("glDeleteVertexArrays");
+    private static readonly delegate* unmanaged<int, uint*, void> s_genBuffers = (delegate* unmanaged<int, uint*, void>)Find("glGenBuffers");
+    private static readonly delegate* unmanaged<int, uint*, void> s_deleteBuffers = (delegate* unmanaged<int, uint*, void>)Find("glDeleteBuffers");
+    private static readonly delegate* unmanaged<int, uint*, void> s_genVertexArrays = (delegate* unmanaged<int, uint*, void>)Find("glGenVertexArrays");
+    private static readonly delegate* unmanaged<int, uint*, void> s_deleteVertexArrays = (delegate* unmanaged<int, uint*, void>)Find("glDeleteVertexArrays");
     public static readonly delegate* unmanaged<uint, uint, void> BindBuffer = (delegate* unmanaged<uint, uint, void>)Find("glBindBuffer");
     public static readonly delegate* unmanaged<uint, nint, void*, uint, void> BufferData = (delegate* unmanaged<uint, nint, void*, uint, void>)Find("glBufferData");
     public static readonly delegate* unmanaged<uint, nint, nint, void*, void> BufferSubData = (delegate* unmanaged<uint, nint, nint, void*, void>)Find("glBufferSubData");
@@ -105,24 +105,24 @@ internal static unsafe class Gl
 
     // ---- Creating and deleting single resources ----
 
-    public static uint NewTexture() => New(genTextures);
-    public static uint NewFramebuffer() => New(genFramebuffers);
-    public static uint NewVertexArray() => New(genVertexArrays);
+    public static uint NewTexture() => New(s_genTextures);
+    public static uint NewFramebuffer() => New(s_genFramebuffers);
+    public static uint NewVertexArray() => New(s_genVertexArrays);
 
     /// <summary>Creates a buffer and leaves it bound.</summary>
     /// <param name="target">Either <see cref="Vertices"/> or <see cref="Indices"/>.</param>
     public static uint NewBuffer(uint target, void* data, int bytes, bool isDynamic)
     {
-        uint id = New(genBuffers);
+        uint id = New(s_genBuffers);
         BindBuffer(target, id);
         BufferData(target, bytes, data, isDynamic ? DynamicDraw : StaticDraw);
         return id;
     }
 
-    public static void DeleteTexture(uint id) => deleteTextures(1, &id);
-    public static void DeleteFramebuffer(uint id) => deleteFramebuffers(1, &id);
-    public static void DeleteVertexArray(uint id) => deleteVertexArrays(1, &id);
-    public static void DeleteBuffer(uint id) => deleteBuffers(1, &id);
+    public static void DeleteTexture(uint id) => s_deleteTextures(1, &id);
+    public static void DeleteFramebuffer(uint id) => s_deleteFramebuffers(1, &id);
+    public static void DeleteVertexArray(uint id) => s_deleteVertexArrays(1, &id);
+    public static void DeleteBuffer(uint id) => s_deleteBuffers(1, &id);
 
     private static uint New(delegate* unmanaged<int, uint*, void> create)
     {

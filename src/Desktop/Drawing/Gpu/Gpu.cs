@@ -18,12 +18,12 @@ internal static unsafe class Gpu
 
     // Only the main thread can delete a GPU resource. When an asset is destroyed or garbage-collected, its resource
     // waits here until the next frame begins.
-    private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> released = new();
-    private static readonly uint[] boundTextures = new uint[TextureSlots];
-    private static int activeSlot = -1;
-    private static double nextCheck, nextCodeRelease;
-    private static bool hasLoaded = true, rendersInSoftware;
-    private static Task codeRelease = Task.CompletedTask;
+    private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> s_released = new();
+    private static readonly uint[] s_boundTextures = new uint[TextureSlots];
+    private static int s_activeSlot = -1;
+    private static double s_nextCheck, s_nextCodeRelease;
+    private static bool s_hasLoaded = true, s_rendersInSoftware;
+    private static Task s_codeRelease = Task.CompletedTask;
 
     /// <summary>
     /// Raised when the driver refuses a shader or a framebuffer. The app can't draw without them: it would fail again
@@ -50,9 +50,9 @@ internal static unsafe class Gpu
     {
         Window++;
         Device.GraphicsCard = new(Describe(Gl.Renderer), Describe(Gl.Vendor), Describe(Gl.Version));
-        rendersInSoftware = Device.GraphicsCard.Name.StartsWith("llvmpipe", StringComparison.Ordinal);
-        nextCheck = nextCodeRelease = 0;
-        released.Clear();
+        s_rendersInSoftware = Device.GraphicsCard.Name.StartsWith("llvmpipe", StringComparison.Ordinal);
+        s_nextCheck = s_nextCodeRelease = 0;
+        s_released.Clear();
         Gl.DepthFunc(Gl.LessOrEqual);
         Gl.PixelStore(Gl.PackAlignment, 1);
         Gl.PixelStore(Gl.UnpackAlignment, 1);
@@ -79,7 +79,7 @@ internal static unsafe class Gpu
     /// Waits for <see cref="SystemMemory.ReleaseCode"/>, which runs in the background. It frees memory of native
     /// libraries, so no library may be unloaded while it is running.
     /// </summary>
-    public static void EndWindow() => codeRelease.Wait();
+    public static void EndWindow() => s_codeRelease.Wait();
 
     public static void BeginFrame()
     {
@@ -87,20 +87,20 @@ internal static unsafe class Gpu
         GpuStats.BeginFrame();
         ForgetBindings();
         int count = 0;
-        for (; released.TryDequeue(out var resource); count++)
+        for (; s_released.TryDequeue(out var resource); count++)
             if (resource.Window == Window) resource.Unload(resource.Id);
         if (App.IsQuitting) return;
         if (count > ManyReleased)
         {
             SystemMemory.ReleaseFree();
             ReleaseCodeInBackground();
-            hasLoaded = true;
+            s_hasLoaded = true;
         }
-        if (Clock.UnscaledTime < nextCheck) return;
-        nextCheck = Clock.UnscaledTime + CheckInterval;
+        if (Clock.UnscaledTime < s_nextCheck) return;
+        s_nextCheck = Clock.UnscaledTime + CheckInterval;
         // By now, all objects of a new stage or view have been drawn. So all of their shaders are compiled, and the
         // code of the compiler can be released.
-        if (hasLoaded) hasLoaded = !ReleaseCodeInBackground();
+        if (s_hasLoaded) s_hasLoaded = !ReleaseCodeInBackground();
         if (Texture.ReleaseUndrawn()) Memory.Collect();
     }
 
@@ -108,22 +108,22 @@ internal static unsafe class Gpu
     /// <remarks>Returns false if the last call was less than two seconds ago.</remarks>
     private static bool ReleaseCodeInBackground()
     {
-        if (Clock.UnscaledTime < nextCodeRelease) return false;
-        nextCodeRelease = Clock.UnscaledTime + MinReleaseInterval;
-        codeRelease = Task.Run(SystemMemory.ReleaseCode);
+        if (Clock.UnscaledTime < s_nextCodeRelease) return false;
+        s_nextCodeRelease = Clock.UnscaledTime + MinReleaseInterval;
+        s_codeRelease = Task.Run(SystemMemory.ReleaseCode);
         return true;
     }
 
     public static void Release(Action<uint> unload, uint id, int window)
     {
-        if (id != 0) released.Enqueue((unload, id, window));
+        if (id != 0) s_released.Enqueue((unload, id, window));
     }
 
     /// <summary>Call this when other code may have bound other textures.</summary>
     public static void ForgetBindings()
     {
-        Array.Fill(boundTextures, uint.MaxValue);
-        activeSlot = -1;
+        Array.Fill(s_boundTextures, uint.MaxValue);
+        s_activeSlot = -1;
     }
 
     /// <summary>Call this before creating or changing a texture.</summary>
@@ -132,17 +132,17 @@ internal static unsafe class Gpu
     {
         Activate(0);
         // The caller is about to replace the texture in this slot, so the next call of Bind must not skip the slot.
-        boundTextures[0] = uint.MaxValue;
+        s_boundTextures[0] = uint.MaxValue;
     }
 
     public static void Bind(int slot, uint texture)
     {
-        if (boundTextures[slot] == texture) return;
-        if (activeSlot != slot) Activate(slot);
-        Gl.BindTexture(Gl.Texture2D, boundTextures[slot] = texture);
+        if (s_boundTextures[slot] == texture) return;
+        if (s_activeSlot != slot) Activate(slot);
+        Gl.BindTexture(Gl.Texture2D, s_boundTextures[slot] = texture);
     }
 
-    private static void Activate(int slot) => Gl.ActiveTexture(Gl.Slot0 + (uint)(activeSlot = slot));
+    private static void Activate(int slot) => Gl.ActiveTexture(Gl.Slot0 + (uint)(s_activeSlot = slot));
 
     /// <summary>Makes a driver that renders in software begin to execute the draw calls it has received so far.</summary>
     /// <remarks>
@@ -151,7 +151,7 @@ internal static unsafe class Gpu
     /// </remarks>
     public static void Flush()
     {
-        if (rendersInSoftware) Gl.Flush();
+        if (s_rendersInSoftware) Gl.Flush();
     }
 
     public static void CopyDepth(GpuTarget from, GpuTarget to, ReadOnlySpan<Patch> patches)

@@ -43,12 +43,12 @@ internal sealed unsafe class GpuMesh : IDisposable
         public long Bytes => VertexCapacity * sizeof(Vertex) + IndexCapacity * sizeof(ushort);
     }
 
-    private static Vertex[] vertices = new Vertex[4096];
-    private static ushort[] indices = new ushort[8192];
+    private static Vertex[] s_vertices = new Vertex[4096];
+    private static ushort[] s_indices = new ushort[8192];
 
-    private readonly int window = Gpu.Window;
-    private Piece[] pieces = [];
-    private int version = -1, triangleCount;
+    private readonly int _window = Gpu.Window;
+    private Piece[] _pieces = [];
+    private int _version = -1, _triangleCount;
 
     /// <summary>
     /// For each part of the mesh: the last <see cref="VisibleSet"/> that contained the part, and the material and the
@@ -61,9 +61,9 @@ internal sealed unsafe class GpuMesh : IDisposable
 
     public static GpuMesh Of(Mesh mesh)
     {
-        if (mesh.GpuResource is not GpuMesh existing || existing.window != Gpu.Window)
+        if (mesh.GpuResource is not GpuMesh existing || existing._window != Gpu.Window)
             mesh.GpuResource = existing = new GpuMesh();
-        if (existing.version != mesh.Version) existing.Load(mesh);
+        if (existing._version != mesh.Version) existing.Load(mesh);
         return existing;
     }
 
@@ -72,7 +72,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     public int Draw(int part, uint instances, int first, int copies)
     {
         int drawn = 0;
-        foreach (var piece in pieces)
+        foreach (var piece in _pieces)
         {
             int from = part <= 0 ? 0 : piece.Ends[part - 1], to = part < 0 ? piece.Ends[^1] : piece.Ends[part];
             if (from == to) continue;
@@ -89,23 +89,23 @@ internal sealed unsafe class GpuMesh : IDisposable
 
     private void Load(Mesh mesh)
     {
-        version = mesh.Version;
+        _version = mesh.Version;
         int[] ends = mesh.PartEnds.Length > 0 ? mesh.PartEnds : [mesh.Triangles.Length];
         if (Gathered.Length != ends.Length) Gathered = new (int, Material?, int)[ends.Length];
-        triangleCount = ends[^1] / 3;
+        _triangleCount = ends[^1] / 3;
         if (mesh.VertexCount <= ushort.MaxValue)
         {
-            if (pieces.Length != 1)
+            if (_pieces.Length != 1)
             {
                 End();
-                pieces = [new Piece()];
+                _pieces = [new Piece()];
             }
-            LoadWhole(pieces[0], mesh, ends);
+            LoadWhole(_pieces[0], mesh, ends);
         }
         else
         {
             End();
-            pieces = [.. Split(mesh, ends)];
+            _pieces = [.. Split(mesh, ends)];
         }
         Gl.BindVertexArray(0);
     }
@@ -113,10 +113,10 @@ internal sealed unsafe class GpuMesh : IDisposable
     private static void LoadWhole(Piece piece, Mesh mesh, int[] ends)
     {
         int vertexCount = mesh.VertexCount, indexCount = ends[^1];
-        if (vertices.Length < vertexCount) vertices = new Vertex[vertexCount * 2];
-        if (indices.Length < indexCount) indices = new ushort[indexCount * 2];
-        for (int i = 0; i < vertexCount; i++) vertices[i] = VertexOf(mesh, i);
-        for (int i = 0; i < indexCount; i++) indices[i] = (ushort)mesh.Triangles[i];
+        if (s_vertices.Length < vertexCount) s_vertices = new Vertex[vertexCount * 2];
+        if (s_indices.Length < indexCount) s_indices = new ushort[indexCount * 2];
+        for (int i = 0; i < vertexCount; i++) s_vertices[i] = VertexOf(mesh, i);
+        for (int i = 0; i < indexCount; i++) s_indices[i] = (ushort)mesh.Triangles[i];
         bool isNew = piece.Array == 0;
         Upload(piece, vertexCount, indexCount);
         if (piece.Ends.Length == ends.Length) ends.CopyTo(piece.Ends, 0);
@@ -149,11 +149,11 @@ internal sealed unsafe class GpuMesh : IDisposable
                 if (!newIndices.TryGetValue(from, out ushort index))
                 {
                     newIndices[from] = index = (ushort)newIndices.Count;
-                    if (vertices.Length <= index) Array.Resize(ref vertices, vertices.Length * 2);
-                    vertices[index] = VertexOf(mesh, from);
+                    if (s_vertices.Length <= index) Array.Resize(ref s_vertices, s_vertices.Length * 2);
+                    s_vertices[index] = VertexOf(mesh, from);
                 }
-                if (indices.Length <= indexCount) Array.Resize(ref indices, indices.Length * 2);
-                indices[indexCount++] = index;
+                if (s_indices.Length <= indexCount) Array.Resize(ref s_indices, s_indices.Length * 2);
+                s_indices[indexCount++] = index;
             }
         }
         Finish();
@@ -190,7 +190,7 @@ internal sealed unsafe class GpuMesh : IDisposable
         GpuStats.CountIndices(indexCount * sizeof(ushort));
         if (isNew) piece.Array = Gl.NewVertexArray();
         Gl.BindVertexArray(piece.Array);
-        fixed (Vertex* first = vertices)
+        fixed (Vertex* first = s_vertices)
             if (!isNew && vertexCount <= piece.VertexCapacity) Update(Gl.Vertices, piece.Vertices, first, vertexCount * sizeof(Vertex));
             else
             {
@@ -203,7 +203,7 @@ internal sealed unsafe class GpuMesh : IDisposable
                 Attribute(1, 2, Gl.Float, false, sizeof(Vertex), 28);
                 Attribute(4, 2, Gl.Float, false, sizeof(Vertex), 36);
             }
-        fixed (ushort* first = indices)
+        fixed (ushort* first = s_indices)
             if (!isNew && indexCount <= piece.IndexCapacity) Update(Gl.Indices, piece.Indices, first, indexCount * sizeof(ushort));
             else
             {
@@ -249,14 +249,14 @@ internal sealed unsafe class GpuMesh : IDisposable
 
     private void End()
     {
-        foreach (var piece in pieces)
+        foreach (var piece in _pieces)
         {
             GpuStats.CountBuffer(-piece.Bytes);
-            Gpu.Release(Gl.DeleteVertexArray, piece.Array, window);
-            foreach (uint buffer in (ReadOnlySpan<uint>)[piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline]) Gpu.Release(Gl.DeleteBuffer, buffer, window);
+            Gpu.Release(Gl.DeleteVertexArray, piece.Array, _window);
+            foreach (uint buffer in (ReadOnlySpan<uint>)[piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline]) Gpu.Release(Gl.DeleteBuffer, buffer, _window);
         }
-        pieces = [];
-        version = -1;
+        _pieces = [];
+        _version = -1;
     }
 }
 

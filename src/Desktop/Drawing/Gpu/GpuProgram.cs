@@ -23,9 +23,9 @@ internal sealed unsafe class GpuProgram : IDisposable
         public bool? LastFlag;
     }
 
-    private readonly Dictionary<string, int> locations = [];
-    private readonly Property[] properties;
-    private readonly Shader? shader;
+    private readonly Dictionary<string, int> _locations = [];
+    private readonly Property[] _properties;
+    private readonly Shader? _shader;
 
     public uint Id { get; }
     /// <summary>
@@ -42,19 +42,19 @@ internal sealed unsafe class GpuProgram : IDisposable
     {
         Id = Link(Compile(Gl.VertexShader, source.Vertex), Compile(Gl.FragmentShader, source.Fragment));
         if (Id == 0) throw Gpu.Refuse($"the shader {source}");
-        shader = source.Shader;
-        properties = new Property[shader?.Properties.Length ?? 0];
+        _shader = source.Shader;
+        _properties = new Property[_shader?.Properties.Length ?? 0];
         Use();
         int slot = MainSlot;
-        for (int i = 0; i < properties.Length; i++)
+        for (int i = 0; i < _properties.Length; i++)
         {
-            var (name, _, kind, _) = shader!.Properties[i];
+            var (name, _, kind, _) = _shader!.Properties[i];
             bool isTexture = kind == PropertyKind.Texture;
-            properties[i] = new Property
+            _properties[i] = new Property
             {
                 Location = this[name], FlagLocation = isTexture ? this["has" + name] : -1, TilingLocation = isTexture ? this[name + "_Tiling"] : -1, LastValue = new(float.NaN), Slot = -1
             };
-            if (isTexture && properties[i].Location >= 0) Set(properties[i].Location, properties[i].Slot = slot++);
+            if (isTexture && _properties[i].Location >= 0) Set(_properties[i].Location, _properties[i].Slot = slot++);
         }
     }
 
@@ -104,8 +104,8 @@ internal sealed unsafe class GpuProgram : IDisposable
     {
         get
         {
-            if (locations.TryGetValue(uniform, out int existing)) return existing;
-            fixed (byte* name = Encoding.ASCII.GetBytes(uniform + "\0")) return locations[uniform] = Gl.GetUniformLocation(Id, name);
+            if (_locations.TryGetValue(uniform, out int existing)) return existing;
+            fixed (byte* name = Encoding.ASCII.GetBytes(uniform + "\0")) return _locations[uniform] = Gl.GetUniformLocation(Id, name);
         }
     }
 
@@ -124,12 +124,12 @@ internal sealed unsafe class GpuProgram : IDisposable
     public void ApplyMaterial(Material material, PropertyBlock? block, Texture? ownTexture)
     {
         var values = material.Values;
-        for (int i = 0; i < properties.Length; i++)
+        for (int i = 0; i < _properties.Length; i++)
         {
-            ref var property = ref properties[i];
+            ref var property = ref _properties[i];
             if (property.Location < 0) continue;
             var value = values[i];
-            if (block is not null && block.Find(shader!.Properties[i].Id, out var blockValue)) value = blockValue;
+            if (block is not null && block.Find(_shader!.Properties[i].Id, out var blockValue)) value = blockValue;
             if (property.Slot >= 0)
             {
                 var texture = value.Texture ?? (i == 0 ? ownTexture : null);
@@ -142,7 +142,7 @@ internal sealed unsafe class GpuProgram : IDisposable
             else if (property.LastValue != value.Number)
             {
                 property.LastValue = value.Number;
-                if (shader!.Properties[i].Kind == PropertyKind.Number) Set(property.Location, value.Number.X);
+                if (_shader!.Properties[i].Kind == PropertyKind.Number) Set(property.Location, value.Number.X);
                 else Set(property.Location, value.Number);
             }
         }

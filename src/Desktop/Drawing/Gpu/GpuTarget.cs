@@ -3,12 +3,12 @@ namespace Desktop.Drawing;
 /// <summary>A framebuffer whose colours and depth can be read as textures.</summary>
 internal sealed unsafe class GpuTarget : IDisposable
 {
-    private readonly int window = Gpu.Window;
-    private readonly uint depth;
+    private readonly int _window = Gpu.Window;
+    private readonly uint _depth;
 
     public uint Id { get; }
     public uint Color { get; }
-    public uint Depth => depth;
+    public uint Depth => _depth;
     public int Width { get; }
     public int Height { get; }
     private long Bytes => (Color == 0 ? 2L : 8L) * Width * Height;
@@ -31,14 +31,14 @@ internal sealed unsafe class GpuTarget : IDisposable
             Gl.DrawBuffer(0);
             Gl.ReadBuffer(0);
         }
-        Gl.BindTexture(Gl.Texture2D, depth = Gl.NewTexture());
+        Gl.BindTexture(Gl.Texture2D, _depth = Gl.NewTexture());
         // A target without colours is a shadow map. It covers a depth of 80 m, for which 16 bits are precise to about a
         // millimetre.
         Gl.TexImage2D(Gl.Texture2D, 0, hasColor ? Gl.Depth24 : Gl.Depth16, Width, Height, 0, Gl.DepthComponent, Gl.Int, null);
-        GpuTexture.Filter(depth, repeats: false, hasMipmaps: false);
+        GpuTexture.Filter(_depth, repeats: false, hasMipmaps: false);
         Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.Nearest);
         Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Nearest);
-        Gl.FramebufferTexture2D(Gl.Framebuffer, Gl.DepthAttachment, Gl.Texture2D, depth, 0);
+        Gl.FramebufferTexture2D(Gl.Framebuffer, Gl.DepthAttachment, Gl.Texture2D, _depth, 0);
         if (Gl.CheckFramebufferStatus(Gl.Framebuffer) != Gl.IsComplete)
             throw Gpu.Refuse($"a framebuffer of {Width} x {Height} pixels{(hasColor ? "" : " without colours")}");
         Clear(Engine.Color.Clear);
@@ -80,8 +80,8 @@ internal sealed unsafe class GpuTarget : IDisposable
     private void End()
     {
         GpuStats.CountTarget(-Bytes);
-        Gpu.Release(Gl.DeleteFramebuffer, Id, window);
-        Gpu.Release(Gl.DeleteTexture, depth, window);
-        Gpu.Release(Gl.DeleteTexture, Color, window);
+        Gpu.Release(Gl.DeleteFramebuffer, Id, _window);
+        Gpu.Release(Gl.DeleteTexture, _depth, _window);
+        Gpu.Release(Gl.DeleteTexture, Color, _window);
     }
 }

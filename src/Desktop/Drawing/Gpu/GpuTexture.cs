@@ -6,17 +6,17 @@ namespace Desktop.Drawing;
 /// <remarks>For a <see cref="RenderTexture"/>, the target to which cameras draw.</remarks>
 internal sealed unsafe class GpuTexture : IDisposable
 {
-    private static int count;
+    private static int s_count;
 
-    private readonly int window = Gpu.Window;
-    private int version, width, height, releases;
-    private TextureWrap wrap;
-    private uint id;
-    private GpuTarget? target;
+    private readonly int _window = Gpu.Window;
+    private int _version, _width, _height, _releases;
+    private TextureWrap _wrap;
+    private uint _id;
+    private GpuTarget? _target;
 
     /// <summary>Number of textures in GPU memory. Render textures are not included.</summary>
-    public static int Count => count;
-    private long Bytes => 4L * width * height;
+    public static int Count => s_count;
+    private long Bytes => 4L * _width * _height;
 
     private GpuTexture() { }
     ~GpuTexture() => End();
@@ -28,9 +28,9 @@ internal sealed unsafe class GpuTexture : IDisposable
         texture.WasDrawn = true;
         var gpuTexture = Of(texture);
         if (texture is RenderTexture renderTexture) return gpuTexture.TargetFor(renderTexture).Color;
-        if (gpuTexture.version != texture.Version || gpuTexture.wrap != texture.Wrap || gpuTexture.id == 0)
+        if (gpuTexture._version != texture.Version || gpuTexture._wrap != texture.Wrap || gpuTexture._id == 0)
             gpuTexture.Load(texture);
-        return gpuTexture.id;
+        return gpuTexture._id;
     }
 
     public static GpuTarget TargetOf(RenderTexture texture) => Of(texture).TargetFor(texture);
@@ -77,7 +77,7 @@ internal sealed unsafe class GpuTexture : IDisposable
 
     private static GpuTexture Of(Texture texture)
     {
-        if (texture.GpuResource is GpuTexture existing && existing.window == Gpu.Window) return existing;
+        if (texture.GpuResource is GpuTexture existing && existing._window == Gpu.Window) return existing;
         var gpuTexture = new GpuTexture();
         texture.GpuResource = gpuTexture;
         return gpuTexture;
@@ -90,18 +90,18 @@ internal sealed unsafe class GpuTexture : IDisposable
         bool repeats = texture.Wrap == TextureWrap.Repeat;
         var data = repeats ? WithMipmaps(texture) : texture.ReadOnlyPixels;
         fixed (Color32* pixels = data)
-            if (id != 0 && !repeats && (width, height) == (texture.Width, texture.Height)) Update(id, width, height, pixels);
+            if (_id != 0 && !repeats && (_width, _height) == (texture.Width, texture.Height)) Update(_id, _width, _height, pixels);
             else
             {
                 End();
-                Interlocked.Increment(ref count);
-                (width, height) = (texture.Width, texture.Height);
+                Interlocked.Increment(ref s_count);
+                (_width, _height) = (texture.Width, texture.Height);
                 GpuStats.CountTexture(Bytes);
-                id = Create(width, height, pixels, repeats ? 1 + BitOperations.Log2((uint)Math.Max(width, height)) : 1);
+                _id = Create(_width, _height, pixels, repeats ? 1 + BitOperations.Log2((uint)Math.Max(_width, _height)) : 1);
             }
         texture.ReleasePixels();
-        (version, wrap) = (texture.Version, texture.Wrap);
-        Filter(id, repeats, repeats);
+        (_version, _wrap) = (texture.Version, texture.Wrap);
+        Filter(_id, repeats, repeats);
         Gpu.ForgetBindings();
     }
 
@@ -143,36 +143,36 @@ internal sealed unsafe class GpuTexture : IDisposable
 
     private GpuTarget TargetFor(RenderTexture texture)
     {
-        if (target is null || (target.Width, target.Height) != (texture.Width, texture.Height) || releases != texture.Releases)
+        if (_target is null || (_target.Width, _target.Height) != (texture.Width, texture.Height) || _releases != texture.Releases)
         {
-            target?.Dispose();
-            target = new GpuTarget(texture.Width, texture.Height);
-            (releases, version) = (texture.Releases, 0);
+            _target?.Dispose();
+            _target = new GpuTarget(texture.Width, texture.Height);
+            (_releases, _version) = (texture.Releases, 0);
         }
         // The pixels have changed since they were last sent to the GPU.
-        if (version != texture.Version)
+        if (_version != texture.Version)
         {
             Gpu.BeginLoading();
-            version = texture.Version;
-            fixed (Color32* pixels = texture.Pixels) Update(target.Color, target.Width, target.Height, pixels);
+            _version = texture.Version;
+            fixed (Color32* pixels = texture.Pixels) Update(_target.Color, _target.Width, _target.Height, pixels);
             Gpu.ForgetBindings();
         }
-        return target;
+        return _target;
     }
 
     public void Dispose()
     {
         End();
-        target?.Dispose();
+        _target?.Dispose();
         GC.SuppressFinalize(this);
     }
 
     private void End()
     {
-        if (id == 0) return;
-        Interlocked.Decrement(ref count);
+        if (_id == 0) return;
+        Interlocked.Decrement(ref s_count);
         GpuStats.CountTexture(-Bytes);
-        Gpu.Release(Gl.DeleteTexture, id, window);
-        id = 0;
+        Gpu.Release(Gl.DeleteTexture, _id, _window);
+        _id = 0;
     }
 }

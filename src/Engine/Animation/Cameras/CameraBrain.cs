@@ -6,27 +6,27 @@ public sealed class CameraBrain : Component
 {
     private const float CoastTime = 0.5f;                   // seconds in which an interrupted blend comes to a stop
 
-    private static readonly List<CameraBrain> all = [];
+    private static readonly List<CameraBrain> s_all = [];
 
-    private View shown;                                     // the current view
-    private bool hasShown;
-    private View lastLiveView;                              // of the live camera in the last frame, without the blend
+    private View _shown;                                    // the current view
+    private bool _hasShown;
+    private View _lastLiveView;                             // of the live camera in the last frame, without the blend
 
     // The current blend
     /// <summary>The camera that the blend starts from. It keeps following its target.</summary>
-    private VirtualCamera? outgoing;
+    private VirtualCamera? _outgoing;
     /// <summary>Moves with the outgoing camera until that is destroyed.</summary>
-    private View blendStart;
+    private View _blendStart;
 
     // The blend that the current one has interrupted
     /// <summary>How much its start differed from the view of the outgoing camera.</summary>
-    private View interruptedOffset;
-    private float interruptedProgress;                      // when it was interrupted
-    private float interruptedSpeed;                         // by which its progress was increasing per second
+    private View _interruptedOffset;
+    private float _interruptedProgress;                     // when it was interrupted
+    private float _interruptedSpeed;                        // by which its progress was increasing per second
 
     private readonly record struct View(Vector3 Position, Quaternion Rotation, float FieldOfView);
 
-    static CameraBrain() => Statics.Resetting += all.Clear;
+    static CameraBrain() => Statics.Resetting += s_all.Clear;
 
     /// <summary>The camera to move. By default the one on the same object.</summary>
     [Authored] public Camera? Output { get; set; }
@@ -41,7 +41,7 @@ public sealed class CameraBrain : Component
     protected internal override void OnEnabled()
     {
         if (IsMissing(Output)) Output = Get<Camera>();
-        all.Add(this);
+        s_all.Add(this);
     }
 
     /// <summary>
@@ -49,15 +49,15 @@ public sealed class CameraBrain : Component
     /// </summary>
     protected internal override void OnDisabled()
     {
-        all.Remove(this);
-        Live = outgoing = null;
-        hasShown = false;
+        s_all.Remove(this);
+        Live = _outgoing = null;
+        _hasShown = false;
         ActiveBlend = null;
     }
 
     internal static void StepAll()
     {
-        for (int i = 0; i < all.Count; i++) all[i].Step();
+        for (int i = 0; i < s_all.Count; i++) s_all[i].Step();
     }
 
     private void Step()
@@ -72,44 +72,44 @@ public sealed class CameraBrain : Component
             return;
         }
         if (!ReferenceEquals(wanted, Live)) SwitchTo(wanted);
-        var view = lastLiveView = ViewOf(wanted);
+        var view = _lastLiveView = ViewOf(wanted);
         if (ActiveBlend is { } blend)
         {
             blend.Elapsed += Clock.Delta;
             if (blend.Elapsed >= blend.Duration) ActiveBlend = null;
             else view = Interpolate(GetBlendStart(), view, blend.Progress);
         }
-        shown = view;
-        hasShown = true;
+        _shown = view;
+        _hasShown = true;
         Output.Transform.Place(view.Position, view.Rotation);
         Output.FieldOfView = view.FieldOfView;
     }
 
     private void SwitchTo(VirtualCamera to)
     {
-        outgoing = Live;
+        _outgoing = Live;
         Live = to;
-        if (!hasShown || DefaultBlend.Duration <= 0)
+        if (!_hasShown || DefaultBlend.Duration <= 0)
         {
             ActiveBlend = null;
             return;
         }
-        interruptedOffset = new(default, Quaternion.Identity, 0);
-        interruptedProgress = interruptedSpeed = 0;
+        _interruptedOffset = new(default, Quaternion.Identity, 0);
+        _interruptedProgress = _interruptedSpeed = 0;
         if (ActiveBlend is { } interrupted)
         {
             // The outgoing camera has already moved in this frame. Measured from its new view, the offset would undo
             // this, and the picture would stand still for a frame.
-            var old = lastLiveView;
-            interruptedOffset = new(
-                blendStart.Position - old.Position,
-                Quaternion.Normalize(blendStart.Rotation * Quaternion.Conjugate(old.Rotation)),
-                blendStart.FieldOfView - old.FieldOfView);
-            interruptedProgress = interrupted.Progress;
-            interruptedSpeed = interrupted.Speed;
+            var old = _lastLiveView;
+            _interruptedOffset = new(
+                _blendStart.Position - old.Position,
+                Quaternion.Normalize(_blendStart.Rotation * Quaternion.Conjugate(old.Rotation)),
+                _blendStart.FieldOfView - old.FieldOfView);
+            _interruptedProgress = interrupted.Progress;
+            _interruptedSpeed = interrupted.Speed;
         }
         ActiveBlend = new() { Duration = DefaultBlend.Duration, Ease = DefaultBlend.Ease };
-        blendStart = shown;
+        _blendStart = _shown;
     }
 
     /// <summary>
@@ -118,20 +118,20 @@ public sealed class CameraBrain : Component
     /// </summary>
     private View GetBlendStart()
     {
-        if (IsMissing(outgoing)) return blendStart;
+        if (IsMissing(_outgoing)) return _blendStart;
         // A disabled camera no longer moves by itself. Without this step, the picture would stop abruptly at the start
         // of the blend.
-        if (!outgoing.IsActiveAndEnabled) outgoing.Step();
-        var now = ViewOf(outgoing);
+        if (!_outgoing.IsActiveAndEnabled) _outgoing.Step();
+        var now = ViewOf(_outgoing);
         float time = ActiveBlend!.Elapsed;
         float speedFactor = Math.Max(0, 1 - time / CoastTime);
-        float left = 1 - interruptedProgress - interruptedSpeed * time * speedFactor * speedFactor;
-        var turn = Quaternion.Slerp(Quaternion.Identity, interruptedOffset.Rotation, left);
-        blendStart = new(
-            now.Position + interruptedOffset.Position * left,
+        float left = 1 - _interruptedProgress - _interruptedSpeed * time * speedFactor * speedFactor;
+        var turn = Quaternion.Slerp(Quaternion.Identity, _interruptedOffset.Rotation, left);
+        _blendStart = new(
+            now.Position + _interruptedOffset.Position * left,
             Quaternion.Normalize(turn * now.Rotation),
-            now.FieldOfView + interruptedOffset.FieldOfView * left);
-        return blendStart;
+            now.FieldOfView + _interruptedOffset.FieldOfView * left);
+        return _blendStart;
     }
 
     private static View ViewOf(VirtualCamera camera) =>

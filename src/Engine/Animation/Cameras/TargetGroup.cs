@@ -3,9 +3,9 @@ namespace Engine;
 /// <summary>Moves to the weighted centre of its members, so that a camera can follow several objects.</summary>
 public sealed class TargetGroup : Component
 {
-    private static readonly List<TargetGroup> all = [];
+    private static readonly List<TargetGroup> s_all = [];
 
-    static TargetGroup() => Statics.Resetting += all.Clear;
+    static TargetGroup() => Statics.Resetting += s_all.Clear;
 
     /// <summary>The objects to follow. Their radius has no effect.</summary>
     public List<(Transform Target, float Weight, float Radius)> Members { get; set; } = [];
@@ -16,12 +16,12 @@ public sealed class TargetGroup : Component
     /// </summary>
     [Authored] public float MaxDistance { get; set; } = float.PositiveInfinity;
 
-    protected internal override void OnEnabled() => all.Add(this);
-    protected internal override void OnDisabled() => all.Remove(this);
+    protected internal override void OnEnabled() => s_all.Add(this);
+    protected internal override void OnDisabled() => s_all.Remove(this);
 
     internal static void StepAll()
     {
-        foreach (var group in all) group.Step();
+        foreach (var group in s_all) group.Step();
     }
 
     private void Step()

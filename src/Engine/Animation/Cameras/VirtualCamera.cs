@@ -4,16 +4,16 @@ namespace Engine;
 /// <remarks>The <see cref="CameraBrain"/> shows the enabled virtual camera with the highest priority.</remarks>
 public sealed class VirtualCamera : Component
 {
-    private static readonly List<VirtualCamera> all = [];
-    private static int lastActivation;
+    private static readonly List<VirtualCamera> s_all = [];
+    private static int s_lastActivation;
 
-    private int activation;
-    private bool mustCut = true;
-    private Vector3 lastGoal;
-    private Quaternion ownRotation, lookAtRotation;
-    private bool wasLookingAt;
+    private int _activation;
+    private bool _mustCut = true;
+    private Vector3 _lastGoal;
+    private Quaternion _ownRotation, _lookAtRotation;
+    private bool _wasLookingAt;
 
-    static VirtualCamera() => Statics.Resetting += all.Clear;
+    static VirtualCamera() => Statics.Resetting += s_all.Clear;
 
     /// <summary>If several enabled cameras have the same priority, the one that was enabled last is shown.</summary>
     [Authored] public int Priority { get; set; }
@@ -35,55 +35,55 @@ public sealed class VirtualCamera : Component
     [Authored] public Framing? Framing { get; set; }
 
     /// <summary>Makes the camera jump to its goal in the next frame, without damping.</summary>
-    public void InvalidatePrevious() => mustCut = true;
+    public void InvalidatePrevious() => _mustCut = true;
 
     protected internal override void OnEnabled()
     {
-        activation = ++lastActivation;
-        all.Add(this);
+        _activation = ++s_lastActivation;
+        s_all.Add(this);
     }
 
-    protected internal override void OnDisabled() => all.Remove(this);
+    protected internal override void OnDisabled() => s_all.Remove(this);
 
     internal static VirtualCamera? Highest()
     {
         VirtualCamera? best = null;
-        foreach (var camera in all)
-            if (best is null || camera.Priority > best.Priority || camera.Priority == best.Priority && camera.activation > best.activation) best = camera;
+        foreach (var camera in s_all)
+            if (best is null || camera.Priority > best.Priority || camera.Priority == best.Priority && camera._activation > best._activation) best = camera;
         return best;
     }
 
     internal static void StepAll()
     {
         TargetGroup.StepAll();
-        for (int i = 0; i < all.Count; i++) all[i].Step();
+        for (int i = 0; i < s_all.Count; i++) s_all[i].Step();
         CameraBrain.StepAll();
     }
 
     internal void Step()
     {
         // After more than a second without a frame, jumps to the goal instead of moving there.
-        if (Clock.Delta > 1) mustCut = true;
+        if (Clock.Delta > 1) _mustCut = true;
         var rotation = Transform.Rotation;
         // Remember the rotation if it was set by other code and not by LookAt. The offset from the target is relative
         // to this rotation.
-        if (!wasLookingAt || rotation != lookAtRotation) ownRotation = rotation;
-        wasLookingAt = false;
+        if (!_wasLookingAt || rotation != _lookAtRotation) _ownRotation = rotation;
+        _wasLookingAt = false;
 
         var position = Transform.Position;
         if (!IsMissing(Follow) && Framing is { } framing)
         {
-            var goal = Follow.Position + framing.Shift - Vector3.Transform(framing.Offset * framing.OffsetScale, ownRotation);
-            position = mustCut ? goal : framing.Approach(position, lastGoal, goal, ownRotation, Clock.Delta);
-            lastGoal = goal;
-            mustCut = false;
+            var goal = Follow.Position + framing.Shift - Vector3.Transform(framing.Offset * framing.OffsetScale, _ownRotation);
+            position = _mustCut ? goal : framing.Approach(position, _lastGoal, goal, _ownRotation, Clock.Delta);
+            _lastGoal = goal;
+            _mustCut = false;
         }
         if (!IsMissing(Confiner)) position = Confiner.Confine(position);
         if (position != Transform.Position) Transform.Position = position;
         if (IsMissing(LookAt)) return;
         Transform.LookAt(LookAt.Position + (Framing?.Shift ?? Vector3.Zero));
-        lookAtRotation = Transform.Rotation;
-        wasLookingAt = true;
+        _lookAtRotation = Transform.Rotation;
+        _wasLookingAt = true;
     }
 }
 

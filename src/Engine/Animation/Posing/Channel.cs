@@ -110,9 +110,9 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
     /// </summary>
     internal sealed class SpriteChannel(SceneObject target) : Channel(target, ChannelKind.Switch)
     {
-        private readonly SpriteRenderer? renderer = target.Get<SpriteRenderer>();
-        private readonly Image? image = target.Get<Image>();
-        private readonly List<Sprite?> sprites = [target.Get<SpriteRenderer>()?.Sprite ?? target.Get<Image>()?.Sprite];
+        private readonly SpriteRenderer? _renderer = target.Get<SpriteRenderer>();
+        private readonly Image? _image = target.Get<Image>();
+        private readonly List<Sprite?> _sprites = [target.Get<SpriteRenderer>()?.Sprite ?? target.Get<Image>()?.Sprite];
 
         public override Vector4 Value
         {
@@ -120,9 +120,9 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
             get => default;
             set
             {
-                var shown = sprites[(int)value.X];
-                if (renderer is not null) renderer.Sprite = shown;
-                else if (image is not null && !ReferenceEquals(image.Sprite, shown)) image.Sprite = shown;
+                var shown = _sprites[(int)value.X];
+                if (_renderer is not null) _renderer.Sprite = shown;
+                else if (_image is not null && !ReferenceEquals(_image.Sprite, shown)) _image.Sprite = shown;
             }
         }
 
@@ -130,8 +130,8 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
         /// <remarks>Returns a copy of the track whose values are indices in this list.</remarks>
         public ClipTrack AddSprites(ClipTrack track)
         {
-            int first = sprites.Count;
-            sprites.AddRange(track.Sprites);
+            int first = _sprites.Count;
+            _sprites.AddRange(track.Sprites);
             return new(track.Path, track.Property, track.Times, [.. track.Values.Select(v => new Vector4(first + Math.Clamp((int)v.X, 0, track.Sprites.Length - 1)))], true);
         }
     }

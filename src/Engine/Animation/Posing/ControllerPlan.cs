@@ -8,9 +8,9 @@ internal sealed class ControllerPlan
 {
     private const float PlayByNameFade = 0.1f;              // seconds
 
-    private readonly Controller controller;
-    private readonly Dictionary<int, int> parameterIndices = [];
-    private readonly HashSet<int> reportedHashes = [];
+    private readonly Controller _controller;
+    private readonly Dictionary<int, int> _parameterIndices = [];
+    private readonly HashSet<int> _reportedHashes = [];
 
     public Clip[] Clips { get; }
     /// <summary>
@@ -23,7 +23,7 @@ internal sealed class ControllerPlan
 
     public ControllerPlan(Controller from, Clip[] own)
     {
-        controller = from;
+        _controller = from;
         var clips = new List<Clip>();
         foreach (var clip in from.Model?.Clips ?? [])
         {
@@ -47,20 +47,20 @@ internal sealed class ControllerPlan
         for (int i = 0; i < Parameters.Length; i++)
         {
             string name = Parameters[i].Name;
-            if (!parameterIndices.TryAdd(Animator.Hash(name), i)) Report($"two parameters are called \"{name}\"");
+            if (!_parameterIndices.TryAdd(Animator.Hash(name), i)) Report($"two parameters are called \"{name}\"");
         }
 
         Layers = [.. layers.Select((layer, index) => new LayerPlan(this, layer, index))];
     }
 
     /// <summary>Returns the index of a parameter, or -1 if there is none with this hash.</summary>
-    public int Find(int hash) => parameterIndices.GetValueOrDefault(hash, -1);
+    public int Find(int hash) => _parameterIndices.GetValueOrDefault(hash, -1);
 
     /// <summary>
     /// Returns true only for the first request for a missing parameter, so that a message about it is logged once and
     /// not in every frame.
     /// </summary>
-    public bool IsFirstRequestForMissing(int hash) => !parameterIndices.ContainsKey(hash) && reportedHashes.Add(hash);
+    public bool IsFirstRequestForMissing(int hash) => !_parameterIndices.ContainsKey(hash) && _reportedHashes.Add(hash);
 
     public int Find(string name, string referrer)
     {
@@ -77,17 +77,17 @@ internal sealed class ControllerPlan
         return found;
     }
 
-    public void Report(string problem) => Log.Error($"Controller \"{controller.Name}\": {problem}");
+    public void Report(string problem) => Log.Error($"Controller \"{_controller.Name}\": {problem}");
 
     /// <summary>Adds the events that this controller defines to a copy of a clip.</summary>
     /// <remarks>The clip itself is shared with other controllers.</remarks>
     private Clip WithEvents(Clip clip)
     {
-        var events = controller.Events.GetValueOrDefault(clip.Name);
-        if (events is null && !controller.PlaysByName) return clip;
+        var events = _controller.Events.GetValueOrDefault(clip.Name);
+        if (events is null && !_controller.PlaysByName) return clip;
         var copy = (Clip)clip.MakeCopy();
         foreach (var e in events ?? []) copy.AddEvent(e.Method, e.Time, e.Argument);
-        if (controller.PlaysByName) copy.AddStartAndEndEvents();
+        if (_controller.PlaysByName) copy.AddStartAndEndEvents();
         return copy;
     }
 
@@ -227,8 +227,8 @@ internal sealed class PlannedTransition
     // one.
     private readonly record struct Condition(int Parameter, char Test, float Value, bool IsTrigger);
 
-    private readonly string from;
-    private readonly Condition[] conditions;
+    private readonly string _from;
+    private readonly Condition[] _conditions;
 
     public AnimatorState To { get; }
     public float? After { get; }
@@ -237,23 +237,23 @@ internal sealed class PlannedTransition
 
     public PlannedTransition(ControllerPlan plan, ControllerTransition source, AnimatorState to)
     {
-        from = source.From;
+        _from = source.From;
         To = to;
-        conditions = [.. source.When.Select(text => ParseCondition(plan, text)).OfType<Condition>()];
+        _conditions = [.. source.When.Select(text => ParseCondition(plan, text)).OfType<Condition>()];
         // If one condition is invalid, the transition is never taken.
-        if (conditions.Length < source.When.Length) conditions = [new(-1, 't', 0, false)];
-        HasTrigger = Array.Exists(conditions, static c => c.IsTrigger);
+        if (_conditions.Length < source.When.Length) _conditions = [new(-1, 't', 0, false)];
+        HasTrigger = Array.Exists(_conditions, static c => c.IsTrigger);
         After = source.After ?? (source.When.Length == 0 ? 1 : null);
         Over = source.Over;
     }
 
-    public bool IsFromAny => from.Length == 0;
+    public bool IsFromAny => _from.Length == 0;
     public bool Leaves(AnimatorState state) =>
-        IsFromAny || state.Name == from || state.Group == from || state.PathInLayer == from;
+        IsFromAny || state.Name == _from || state.Group == _from || state.PathInLayer == _from;
 
     public bool Holds(float[] values)
     {
-        foreach (var condition in conditions)
+        foreach (var condition in _conditions)
         {
             if (condition.Parameter < 0) return false;
             float value = values[condition.Parameter];
@@ -272,7 +272,7 @@ internal sealed class PlannedTransition
 
     public void TakeTriggers(Animator from)
     {
-        foreach (var c in conditions)
+        foreach (var c in _conditions)
             if (c.IsTrigger) from.ConsumeTrigger(c.Parameter);
     }
 

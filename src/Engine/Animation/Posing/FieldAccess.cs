@@ -7,9 +7,9 @@ namespace Engine;
 /// <summary>Reads and writes a number, vector or colour of a component without allocating memory.</summary>
 internal sealed class FieldAccess
 {
-    private static readonly ConcurrentDictionary<(Type, string), FieldAccess?> cache = new();
+    private static readonly ConcurrentDictionary<(Type, string), FieldAccess?> s_cache = new();
 
-    private static readonly Dictionary<Type, (MethodInfo From, MethodInfo To)> conversions = new()
+    private static readonly Dictionary<Type, (MethodInfo From, MethodInfo To)> s_conversions = new()
     {
         [typeof(float)] = (((Func<float, Vector4>)FromFloat).Method, ((Func<Vector4, float>)ToFloat).Method),
         [typeof(int)] = (((Func<int, Vector4>)FromInt).Method, ((Func<Vector4, int>)ToInt).Method),
@@ -27,7 +27,7 @@ internal sealed class FieldAccess
     /// Finds a field or property that is marked as [Authored], or a property with a public setter. Returns null if its
     /// type cannot be animated.
     /// </summary>
-    public static FieldAccess? Of(Type type, string name) => cache.GetOrAdd((type, name), static key =>
+    public static FieldAccess? Of(Type type, string name) => s_cache.GetOrAdd((type, name), static key =>
     {
         for (var t = key.Item1; t is not null && t != typeof(object); t = t.BaseType)
             foreach (var member in t.GetMember(key.Item2, MemberTypes.Field | MemberTypes.Property, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
@@ -39,7 +39,7 @@ internal sealed class FieldAccess
     private static FieldAccess? Build(MemberInfo member)
     {
         var type = (member as FieldInfo)?.FieldType ?? ((PropertyInfo)member).PropertyType;
-        if (!conversions.TryGetValue(type, out var convert)) return null;
+        if (!s_conversions.TryGetValue(type, out var convert)) return null;
 
         var get = new DynamicMethod("Get" + member.Name, typeof(Vector4), [typeof(object)], typeof(FieldAccess), skipVisibility: true);
         var il = get.GetILGenerator();

@@ -3,15 +3,15 @@ namespace Engine;
 /// <summary>Plays one layer of an animator: its current state, and the transition to the next one.</summary>
 internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 {
-    private PlayedState current = new(animator), next = new(animator);
-    private float transitionLength, transitionTime;
-    // True if this transition has interrupted another one, and therefore blends from interruptedPose.
-    private bool fadesFromPose;
-    private Request? request;
-    private Mix interruptedPose = new();
-    private Mix? referencePose;
-    private bool[]? mask;
-    private StateBehaviour[][]? behaviours;
+    private PlayedState _current = new(animator), _next = new(animator);
+    private float _transitionLength, _transitionTime;
+    // True if this transition has interrupted another one, and therefore blends from _interruptedPose.
+    private bool _fadesFromPose;
+    private Request? _request;
+    private Mix _interruptedPose = new();
+    private Mix? _referencePose;
+    private bool[]? _mask;
+    private StateBehaviour[][]? _behaviours;
 
     /// <summary>A state requested by <see cref="Animator.Play(string, int, float)"/> or a similar method.</summary>
     /// <remarks>It starts at the next evaluation.</remarks>
@@ -24,25 +24,25 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     public float Weight { get; set; } = plan.Source.Weight;
     public Mix Mix { get; private set; } = new();
 
-    public StateInfo Current => current.Info;
-    public StateInfo Next => IsInTransition ? next.Info : default;
-    public bool IsInTransition => next.State is not null;
+    public StateInfo Current => _current.Info;
+    public StateInfo Next => IsInTransition ? _next.Info : default;
+    public bool IsInTransition => _next.State is not null;
 
     // ---- Behaviours ----
 
     public void Collect<T>(List<T> into)
     {
-        behaviours ??= CreateBehaviours();
-        foreach (var stateBehaviours in behaviours)
+        _behaviours ??= CreateBehaviours();
+        foreach (var stateBehaviours in _behaviours)
             foreach (var behaviour in stateBehaviours)
                 if (behaviour is T match && !into.Contains(match)) into.Add(match);
     }
 
     public void EndBehaviours()
     {
-        foreach (var stateBehaviours in behaviours ?? [])
+        foreach (var stateBehaviours in _behaviours ?? [])
             foreach (var behaviour in stateBehaviours) (behaviour as IDisposable)?.Dispose();
-        behaviours = null;
+        _behaviours = null;
     }
 
     private StateBehaviour[][] CreateBehaviours()
@@ -63,8 +63,8 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     private void Notify(PlayedState playing, Callback callback)
     {
         if (playing.State is not { } state) return;
-        behaviours ??= CreateBehaviours();
-        foreach (var behaviour in behaviours[state.Index])
+        _behaviours ??= CreateBehaviours();
+        foreach (var behaviour in _behaviours[state.Index])
             try
             {
                 switch (callback)
@@ -86,13 +86,13 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 
     // ---- Control ----
 
-    public void RequestState(Request? wanted) => request = wanted;
+    public void RequestState(Request? wanted) => _request = wanted;
 
     /// <summary>Returns to the initial state. The behaviours of the previous state are not notified.</summary>
     public void Restart()
     {
-        current.Begin(plan.Start, 0, isEntered: false);
-        next.State = null;
+        _current.Begin(plan.Start, 0, isEntered: false);
+        _next.State = null;
     }
 
     private void StartTransition(AnimatorState to, float time, float seconds)
@@ -100,39 +100,39 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         if (IsInTransition)
         {
             // Keeps the pose that the interrupted transition has reached: the new transition blends from it.
-            (interruptedPose, Mix) = (Mix, interruptedPose);
+            (_interruptedPose, Mix) = (Mix, _interruptedPose);
             EndTransition();
-            fadesFromPose = true;
+            _fadesFromPose = true;
         }
-        next.Begin(to, time, isEntered: true);
-        (transitionLength, transitionTime) = (seconds, 0);
-        if (current.State?.Group != to.Group && to.Group.Length > 0) Notify(next, Callback.MachineEnter);
-        Notify(next, Callback.Enter);
+        _next.Begin(to, time, isEntered: true);
+        (_transitionLength, _transitionTime) = (seconds, 0);
+        if (_current.State?.Group != to.Group && to.Group.Length > 0) Notify(_next, Callback.MachineEnter);
+        Notify(_next, Callback.Enter);
         if (seconds <= 0) EndTransition();
     }
 
     private void EndTransition()
     {
-        var (left, entered) = (current, next);
-        (current, next) = (next, current);
-        fadesFromPose = false;
+        var (left, entered) = (_current, _next);
+        (_current, _next) = (_next, _current);
+        _fadesFromPose = false;
         Notify(left, Callback.Exit);
         if (left.State is { Group.Length: > 0 } state && state.Group != entered.State?.Group)
             Notify(left, Callback.MachineExit);
-        next.State = null;
+        _next.State = null;
     }
 
     private void TakeTransition()
     {
         foreach (var transition in plan.Transitions)
         {
-            bool isRestart = ReferenceEquals(transition.To, current.State);
-            if (!transition.Leaves(current.State!) || isRestart && transition.IsFromAny && !transition.HasTrigger) continue;
-            if (!transition.Holds(animator.Values) || transition.After is { } fraction && !current.HasPassed(fraction))
+            bool isRestart = ReferenceEquals(transition.To, _current.State);
+            if (!transition.Leaves(_current.State!) || isRestart && transition.IsFromAny && !transition.HasTrigger) continue;
+            if (!transition.Holds(animator.Values) || transition.After is { } fraction && !_current.HasPassed(fraction))
                 continue;
             transition.TakeTriggers(animator);
             // When a state starts again after the end of its clip, there is no blend, so the clip repeats like a loop.
-            StartTransition(transition.To, 0, isRestart && current.Time >= 1 ? 0 : transition.Over);
+            StartTransition(transition.To, 0, isRestart && _current.Time >= 1 ? 0 : transition.Over);
             return;
         }
     }
@@ -142,19 +142,19 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     /// <summary>Returns false if the pose has not changed.</summary>
     public bool Step(float delta, List<ClipEvent> due)
     {
-        if (current.State is null) return false;
-        bool wasAtRest = current.IsAtEnd && !IsInTransition;
-        if (!current.IsEntered)
+        if (_current.State is null) return false;
+        bool wasAtRest = _current.IsAtEnd && !IsInTransition;
+        if (!_current.IsEntered)
         {
-            current.IsEntered = true;
-            if (current.State.Group.Length > 0) Notify(current, Callback.MachineEnter);
-            Notify(current, Callback.Enter);
+            _current.IsEntered = true;
+            if (_current.State.Group.Length > 0) Notify(_current, Callback.MachineEnter);
+            Notify(_current, Callback.Enter);
         }
-        if (request is { } wanted)
+        if (_request is { } wanted)
         {
-            request = null;
+            _request = null;
             StartTransition(wanted.State, wanted.At, wanted.Over);
-            (IsInTransition ? next : current).IsHeld = true;
+            (IsInTransition ? _next : _current).IsHeld = true;
         }
         else if (!IsInTransition) TakeTransition();
 
@@ -163,28 +163,28 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         {
             // Events of the old state must not be raised after the end of the transition, so the state advances only
             // until then.
-            current.Advance(Math.Min(delta, transitionLength - transitionTime), events);
-            next.Advance(delta, events);
-            transitionTime += delta;
-            Update(current);
-            Update(next);
-            if (transitionTime >= transitionLength) EndTransition();
+            _current.Advance(Math.Min(delta, _transitionLength - _transitionTime), events);
+            _next.Advance(delta, events);
+            _transitionTime += delta;
+            Update(_current);
+            Update(_next);
+            if (_transitionTime >= _transitionLength) EndTransition();
         }
         else
         {
-            current.Advance(delta, events);
-            Update(current);
+            _current.Advance(delta, events);
+            Update(_current);
         }
-        return !(wasAtRest && current.IsAtEnd && !IsInTransition);
+        return !(wasAtRest && _current.IsAtEnd && !IsInTransition);
     }
 
     /// <summary>Notifies the state behaviours that the objects have been moved to the new pose.</summary>
     public void EndStep()
     {
-        Notify(current, Callback.Move);
-        Notify(next, Callback.Move);
-        Notify(current, Callback.Ik);
-        Notify(next, Callback.Ik);
+        Notify(_current, Callback.Move);
+        Notify(_next, Callback.Move);
+        Notify(_current, Callback.Ik);
+        Notify(_next, Callback.Ik);
     }
 
     private void Update(PlayedState playing)
@@ -198,14 +198,14 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         Mix.Clear(pose.Count);
         if (!IsInTransition)
         {
-            current.AddTo(Mix, pose, 1);
+            _current.AddTo(Mix, pose, 1);
             return;
         }
-        float fraction = Math.Clamp(transitionTime / transitionLength, 0, 1);
+        float fraction = Math.Clamp(_transitionTime / _transitionLength, 0, 1);
         fraction = fraction * fraction * (3 - 2 * fraction);
-        if (fadesFromPose) pose.Add(Mix, interruptedPose, 1 - fraction);
-        else current.AddTo(Mix, pose, 1 - fraction);
-        next.AddTo(Mix, pose, fraction);
+        if (_fadesFromPose) pose.Add(Mix, _interruptedPose, 1 - fraction);
+        else _current.AddTo(Mix, pose, 1 - fraction);
+        _next.AddTo(Mix, pose, fraction);
     }
 
     /// <summary>
@@ -214,7 +214,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     public bool[]? Mask(Pose pose)
     {
         if (plan.Source.Mask.Length == 0) return null;
-        return mask is null || mask.Length != pose.Count ? mask = pose.Mask(plan.Source.Mask) : mask;
+        return _mask is null || _mask.Length != pose.Count ? _mask = pose.Mask(plan.Source.Mask) : _mask;
     }
 
     /// <summary>For an additive layer, returns the first frame of its clips.</summary>
@@ -222,16 +222,16 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     public Mix? GetAdditiveReference(Pose pose)
     {
         if (!plan.Source.IsAdditive) return null;
-        (referencePose ??= new()).Clear(pose.Count);
-        current.AddFirst(referencePose, pose);
-        if (IsInTransition) next.AddFirst(referencePose, pose);
-        return referencePose;
+        (_referencePose ??= new()).Clear(pose.Count);
+        _current.AddFirst(_referencePose, pose);
+        if (IsInTransition) _next.AddFirst(_referencePose, pose);
+        return _referencePose;
     }
 
     public void Clips(List<ClipInfo> into)
     {
-        float fraction = IsInTransition ? Math.Clamp(transitionTime / transitionLength, 0, 1) : 0;
-        current.Clips(into, 1 - fraction);
-        if (IsInTransition) next.Clips(into, fraction);
+        float fraction = IsInTransition ? Math.Clamp(_transitionTime / _transitionLength, 0, 1) : 0;
+        _current.Clips(into, 1 - fraction);
+        if (IsInTransition) _next.Clips(into, fraction);
     }
 }

@@ -9,18 +9,18 @@ internal sealed class PlayedState(Animator animator)
     private const float StandingSpeed = 0.02f, MinStepScale = 0.6f, GaitBlendTime = 0.2f;
     private const double GoldenRatio = 0.61803398875;       // its multiples, modulo 1, are spread evenly
 
-    private static int staggeredStarts;
+    private static int s_staggeredStarts;
 
-    private double previousTime;
-    private double idleTime;                                // seconds; for clips without a GaitSpeed
-    private bool hasBegun;
-    private float[] weights = [], targetWeights = [];
-    private BoundClip[] clips = [];
-    private AnimatorState? clipsOf;
-    private int clipsVersion;
-    private bool loops;
+    private double _previousTime;
+    private double _idleTime;                               // seconds; for clips without a GaitSpeed
+    private bool _hasBegun;
+    private float[] _weights = [], _targetWeights = [];
+    private BoundClip[] _clips = [];
+    private AnimatorState? _clipsOf;
+    private int _clipsVersion;
+    private bool _loops;
 
-    static PlayedState() => Statics.Resetting += static () => staggeredStarts = 0;
+    static PlayedState() => Statics.Resetting += static () => s_staggeredStarts = 0;
 
     public AnimatorState? State { get; set; }
     /// <summary>Number of finished loops plus the fraction of the current one.</summary>
@@ -37,7 +37,7 @@ internal sealed class PlayedState(Animator animator)
         get
         {
             Bind();
-            return new(State, (float)Time, clips.Length > 0 ? clips[0].Length : 0, loops);
+            return new(State, (float)Time, _clips.Length > 0 ? _clips[0].Length : 0, _loops);
         }
     }
 
@@ -47,8 +47,8 @@ internal sealed class PlayedState(Animator animator)
     {
         get
         {
-            bool isSingleClip = !loops && clips.Length <= 1;
-            return isSingleClip && previousTime >= 1 && Time >= 1 && clipsVersion == animator.ClipsVersion;
+            bool isSingleClip = !_loops && _clips.Length <= 1;
+            return isSingleClip && _previousTime >= 1 && Time >= 1 && _clipsVersion == animator.ClipsVersion;
         }
     }
 
@@ -56,12 +56,12 @@ internal sealed class PlayedState(Animator animator)
     {
         State = state;
         Bind();
-        if (at == 0 && state is { IsStaggered: true }) at = (float)(++staggeredStarts * GoldenRatio % 1);
-        Time = previousTime = at;
-        idleTime = at * (clips.Length > 0 ? clips[0].Length : 0);
+        if (at == 0 && state is { IsStaggered: true }) at = (float)(++s_staggeredStarts * GoldenRatio % 1);
+        Time = _previousTime = at;
+        _idleTime = at * (_clips.Length > 0 ? _clips[0].Length : 0);
         IsEntered = isEntered;
         IsNew = true;
-        IsHeld = hasBegun = false;
+        IsHeld = _hasBegun = false;
     }
 
     /// <summary>
@@ -70,8 +70,8 @@ internal sealed class PlayedState(Animator animator)
     /// </summary>
     public bool HasPassed(float fraction)
     {
-        if (!loops || fraction > 1) return Time >= fraction;
-        return Math.Floor(Time - fraction) > Math.Floor(previousTime - fraction);
+        if (!_loops || fraction > 1) return Time >= fraction;
+        return Math.Floor(Time - fraction) > Math.Floor(_previousTime - fraction);
     }
 
     // ---- Time ----
@@ -85,33 +85,33 @@ internal sealed class PlayedState(Animator animator)
             IsHeld = false;
             delta = 0;
         }
-        if (clips.Length == 0)
+        if (_clips.Length == 0)
         {
             // A state without a clip ends immediately. Otherwise a transition that waits for its end would never be
             // taken.
-            previousTime = Time;
+            _previousTime = Time;
             Time = Math.Max(1, Time + delta);
             return;
         }
         UpdateWeights(delta);
         int main = 0;
-        for (int i = 1; i < weights.Length; i++)
-            if (weights[i] > weights[main]) main = i;
+        for (int i = 1; i < _weights.Length; i++)
+            if (_weights[i] > _weights[main]) main = i;
         float speed = state.Speed * (state.SpeedBy < 0 ? 1 : animator.Values[state.SpeedBy]);
-        idleTime += delta * speed;
+        _idleTime += delta * speed;
         double from = Time, to;
-        if (loops) to = from + delta * speed * Rate(animator.GroundSpeed, main);
+        if (_loops) to = from + delta * speed * Rate(animator.GroundSpeed, main);
         else
         {
             // Time keeps growing after the end of the clip. Playing it backwards has to begin at its last frame.
             if (speed < 0) from = Math.Min(from, 1);
             to = Math.Max(Math.Min(from, 0), from + delta * speed * Rate(animator.GroundSpeed, main));
         }
-        previousTime = from;
+        _previousTime = from;
         Time = to;
         if (delta == 0) return;
-        if (due is not null) clips[main].Clip.CollectEvents(from, to, loops, !hasBegun, speed < 0, due);
-        hasBegun = true;
+        if (due is not null) _clips[main].Clip.CollectEvents(from, to, _loops, !_hasBegun, speed < 0, due);
+        _hasBegun = true;
     }
 
     /// <summary>Updates how much each clip contributes to the pose.</summary>
@@ -119,42 +119,42 @@ internal sealed class PlayedState(Animator animator)
     {
         var motions = State!.Motions;
         float value = State.BlendBy < 0 ? 0 : animator.Values[State.BlendBy];
-        bool isFirst = weights.Length != motions.Length || !hasBegun;
-        if (weights.Length != motions.Length)
+        bool isFirst = _weights.Length != motions.Length || !_hasBegun;
+        if (_weights.Length != motions.Length)
         {
-            weights = new float[motions.Length];
-            targetWeights = new float[motions.Length];
+            _weights = new float[motions.Length];
+            _targetWeights = new float[motions.Length];
         }
-        Array.Clear(targetWeights);
+        Array.Clear(_targetWeights);
         bool isWalking = value > 0.01f && animator.GroundSpeed > StandingSpeed;
         if (State.FollowsGround && isWalking) ChooseGait(motions, animator.GroundSpeed);
         else BlendByValue(motions, value);
 
         if (!State.FollowsGround || isFirst)
         {
-            targetWeights.CopyTo(weights, 0);
+            _targetWeights.CopyTo(_weights, 0);
             return;
         }
         // Changes the gait gradually, so that the legs do not jump.
         float sum = 0;
-        for (int i = 0; i < weights.Length; i++)
+        for (int i = 0; i < _weights.Length; i++)
         {
-            weights[i] = Maths.MoveTowards(weights[i], targetWeights[i], delta / GaitBlendTime);
-            sum += weights[i];
+            _weights[i] = Maths.MoveTowards(_weights[i], _targetWeights[i], delta / GaitBlendTime);
+            sum += _weights[i];
         }
-        for (int i = 0; i < weights.Length; i++) weights[i] /= sum;
+        for (int i = 0; i < _weights.Length; i++) _weights[i] /= sum;
     }
 
     private void BlendByValue(AnimatorState.Motion[] motions, float value)
     {
         int above = 0;
         while (above < motions.Length && motions[above].At < value) above++;
-        if (above == 0 || motions.Length == 1) targetWeights[0] = 1;
-        else if (above == motions.Length) targetWeights[^1] = 1;
+        if (above == 0 || motions.Length == 1) _targetWeights[0] = 1;
+        else if (above == motions.Length) _targetWeights[^1] = 1;
         else
         {
-            targetWeights[above] = (value - motions[above - 1].At) / (motions[above].At - motions[above - 1].At);
-            targetWeights[above - 1] = 1 - targetWeights[above];
+            _targetWeights[above] = (value - motions[above - 1].At) / (motions[above].At - motions[above - 1].At);
+            _targetWeights[above - 1] = 1 - _targetWeights[above];
         }
     }
 
@@ -171,7 +171,7 @@ internal sealed class PlayedState(Animator animator)
             float difference = Math.Abs(MathF.Log(speed / motions[i].GaitSpeed));
             // Prefer the current gait. Otherwise, a character whose speed is between two gaits would alternate between
             // their animations.
-            if (weights[i] > 0.5f) difference -= 0.1f;
+            if (_weights[i] > 0.5f) difference -= 0.1f;
             if (difference >= smallest) continue;
             best = i;
             smallest = difference;
@@ -180,8 +180,8 @@ internal sealed class PlayedState(Animator animator)
         // smaller.
         bool isSlowest = best > 0 && motions[best - 1].GaitSpeed <= 0;
         float weight = isSlowest ? Math.Min(1, speed / motions[best].GaitSpeed / MinStepScale) : 1;
-        targetWeights[best] = weight;
-        if (weight < 1) targetWeights[best - 1] = 1 - weight;
+        _targetWeights[best] = weight;
+        if (weight < 1) _targetWeights[best - 1] = 1 - weight;
     }
 
     /// <summary>Returns the playback speed in loops per second.</summary>
@@ -193,9 +193,9 @@ internal sealed class PlayedState(Animator animator)
         for (int i = 0; i < motions.Length; i++)
         {
             if (motions[i].GaitSpeed <= 0) continue;
-            stride += weights[i] * motions[i].GaitSpeed * Seconds(i);
-            defaultRate += weights[i] / Seconds(i);
-            gaitWeight += weights[i];
+            stride += _weights[i] * motions[i].GaitSpeed * Seconds(i);
+            defaultRate += _weights[i] / Seconds(i);
+            gaitWeight += _weights[i];
         }
         if (gaitWeight < 0.01f) return 1 / Seconds(main);
         defaultRate /= gaitWeight;
@@ -204,11 +204,11 @@ internal sealed class PlayedState(Animator animator)
         if (groundSpeed < StandingSpeed) return defaultRate;
         return Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
 
-        float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);
+        float Seconds(int motion) => Math.Max(1e-3f, _clips[motion].Length);
         float BlendedSeconds()
         {
             float seconds = 0;
-            for (int i = 0; i < motions.Length; i++) seconds += weights[i] * Seconds(i);
+            for (int i = 0; i < motions.Length; i++) seconds += _weights[i] * Seconds(i);
             return seconds;
         }
     }
@@ -221,34 +221,34 @@ internal sealed class PlayedState(Animator animator)
     /// </summary>
     private void Bind()
     {
-        if (State is null || ReferenceEquals(State, clipsOf) && clipsVersion == animator.ClipsVersion) return;
-        clipsOf = State;
-        clipsVersion = animator.ClipsVersion;
-        if (clips.Length != State.Motions.Length) clips = new BoundClip[State.Motions.Length];
-        for (int i = 0; i < clips.Length; i++) clips[i] = animator.Bound(State.Motions[i].Clip);
-        loops = State.Loops ?? (clips.Length > 1 || clips.Length == 1 && clips[0].Clip.Loops);
+        if (State is null || ReferenceEquals(State, _clipsOf) && _clipsVersion == animator.ClipsVersion) return;
+        _clipsOf = State;
+        _clipsVersion = animator.ClipsVersion;
+        if (_clips.Length != State.Motions.Length) _clips = new BoundClip[State.Motions.Length];
+        for (int i = 0; i < _clips.Length; i++) _clips[i] = animator.Bound(State.Motions[i].Clip);
+        _loops = State.Loops ?? (_clips.Length > 1 || _clips.Length == 1 && _clips[0].Clip.Loops);
     }
 
     public void AddTo(Mix mix, Pose pose, float weight)
     {
-        for (int i = 0; i < clips.Length && i < weights.Length; i++)
+        for (int i = 0; i < _clips.Length && i < _weights.Length; i++)
         {
-            if (weights[i] <= 0) continue;
+            if (_weights[i] <= 0) continue;
             bool isIdle = State!.FollowsGround && State.Motions[i].GaitSpeed <= 0;
-            double time = isIdle ? idleTime / Math.Max(1e-3f, clips[i].Length) : Time;
-            double fraction = loops ? time - Math.Floor(time) : Math.Clamp(time, 0, 1);
-            pose.Add(mix, clips[i], (float)fraction * clips[i].Length, weight * weights[i]);
+            double time = isIdle ? _idleTime / Math.Max(1e-3f, _clips[i].Length) : Time;
+            double fraction = _loops ? time - Math.Floor(time) : Math.Clamp(time, 0, 1);
+            pose.Add(mix, _clips[i], (float)fraction * _clips[i].Length, weight * _weights[i]);
         }
     }
 
     public void AddFirst(Mix mix, Pose pose)
     {
-        foreach (var clip in clips) pose.Add(mix, clip, 0, 1);
+        foreach (var clip in _clips) pose.Add(mix, clip, 0, 1);
     }
 
     public void Clips(List<ClipInfo> into, float weight)
     {
-        for (int i = 0; i < clips.Length && i < weights.Length; i++)
-            if (weights[i] * weight > 0) into.Add(new(clips[i].Clip, weights[i] * weight));
+        for (int i = 0; i < _clips.Length && i < _weights.Length; i++)
+            if (_weights[i] * weight > 0) into.Add(new(_clips[i].Clip, _weights[i] * weight));
     }
 }

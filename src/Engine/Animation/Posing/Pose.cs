@@ -9,13 +9,13 @@ namespace Engine;
 /// </remarks>
 internal sealed class Pose(Transform root)
 {
-    private readonly Dictionary<(string Path, string Property), int> channelIndices = [];
-    private readonly List<Channel?> channels = [];
-    private readonly List<Vector4> initialValues = [];
-    private readonly Mix result = new();
-    private bool[] wasMoved = [];
+    private readonly Dictionary<(string Path, string Property), int> _channelIndices = [];
+    private readonly List<Channel?> _channels = [];
+    private readonly List<Vector4> _initialValues = [];
+    private readonly Mix _result = new();
+    private bool[] _wasMoved = [];
 
-    public int Count => channels.Count;
+    public int Count => _channels.Count;
 
     /// <summary>
     /// Lets the next call of <see cref="Bind"/> search for all animated objects that were missing so far or have been
@@ -23,8 +23,8 @@ internal sealed class Pose(Transform root)
     /// </summary>
     public void Refresh()
     {
-        foreach (var (key, index) in channelIndices.ToArray())
-            if (channels[index] is null or { IsGone: true }) channelIndices.Remove(key);
+        foreach (var (key, index) in _channelIndices.ToArray())
+            if (_channels[index] is null or { IsGone: true }) _channelIndices.Remove(key);
     }
 
     /// <param name="tracks">
@@ -38,21 +38,21 @@ internal sealed class Pose(Transform root)
         for (int i = 0; i < tracks.Length; i++)
         {
             var key = (tracks[i].Path, tracks[i].Property);
-            if (!channelIndices.TryGetValue(key, out indices[i]))
+            if (!_channelIndices.TryGetValue(key, out indices[i]))
             {
                 var channel = Channel.Find(root, tracks[i]);
-                channelIndices[key] = indices[i] = channels.Count;
-                channels.Add(channel);
-                initialValues.Add(channel?.Value ?? default);
+                _channelIndices[key] = indices[i] = _channels.Count;
+                _channels.Add(channel);
+                _initialValues.Add(channel?.Value ?? default);
             }
-            if (channels[indices[i]] is Channel.SpriteChannel sprites) bound[i] = sprites.AddSprites(tracks[i]);
+            if (_channels[indices[i]] is Channel.SpriteChannel sprites) bound[i] = sprites.AddSprites(tracks[i]);
         }
         return new(clip, bound, indices);
     }
 
     // ---- Mix ----
 
-    public void Begin() => result.Clear(channels.Count);
+    public void Begin() => _result.Clear(_channels.Count);
 
     public void Add(Mix to, BoundClip clip, float time, float weight)
     {
@@ -60,7 +60,7 @@ internal sealed class Pose(Transform root)
         for (int i = 0; i < clip.Tracks.Length; i++)
         {
             int index = clip.ChannelIndices[i];
-            if (channels[index] is { } channel) to.Add(index, clip.Tracks[i].At(time), weight, channel.Kind);
+            if (_channels[index] is { } channel) to.Add(index, clip.Tracks[i].At(time), weight, channel.Kind);
         }
     }
 
@@ -69,7 +69,7 @@ internal sealed class Pose(Transform root)
     {
         if (weight <= 0) return;
         for (int i = 0; i < other.Count; i++)
-            if (other.Weights[i] > 0 && channels[i] is { } channel)
+            if (other.Weights[i] > 0 && _channels[i] is { } channel)
                 to.Add(i, other.Value(i, channel.Kind), weight * Math.Min(1, other.Weights[i]), channel.Kind);
     }
 
@@ -83,28 +83,28 @@ internal sealed class Pose(Transform root)
         if (weight <= 0) return;
         for (int i = 0; i < layer.Count; i++)
         {
-            if (layer.Weights[i] <= 0 || channels[i] is not { } channel || mask is not null && !mask[i]) continue;
+            if (layer.Weights[i] <= 0 || _channels[i] is not { } channel || mask is not null && !mask[i]) continue;
             float effectiveWeight = Math.Min(1, layer.Weights[i]) * weight;
             var value = layer.Value(i, channel.Kind);
-            var below = result.Weights[i] > 0 ? result.Sums[i] : initialValues[i];
+            var below = _result.Weights[i] > 0 ? _result.Sums[i] : _initialValues[i];
             if (channel.Kind == ChannelKind.Switch) value = effectiveWeight >= 0.5f ? value : below;
             else if (additiveTo is { } reference)
                 value = AddDifference(below, reference.Value(i, channel.Kind), value, effectiveWeight, channel.Kind);
             else if (effectiveWeight < 0.9999f) value = Between(below, value, effectiveWeight, channel.Kind);
-            result.Sums[i] = value;
-            result.Weights[i] = 1;
+            _result.Sums[i] = value;
+            _result.Weights[i] = 1;
         }
     }
 
     public void Write()
     {
-        if (wasMoved.Length < channels.Count) Array.Resize(ref wasMoved, channels.Count);
-        for (int i = 0; i < channels.Count; i++)
+        if (_wasMoved.Length < _channels.Count) Array.Resize(ref _wasMoved, _channels.Count);
+        for (int i = 0; i < _channels.Count; i++)
         {
-            bool isMoved = result.Weights[i] > 0;
-            if (!isMoved && !wasMoved[i] || channels[i] is not { IsGone: false } channel) continue;
-            wasMoved[i] = isMoved;
-            channel.Value = isMoved ? result.Sums[i] : initialValues[i];
+            bool isMoved = _result.Weights[i] > 0;
+            if (!isMoved && !_wasMoved[i] || _channels[i] is not { IsGone: false } channel) continue;
+            _wasMoved[i] = isMoved;
+            channel.Value = isMoved ? _result.Sums[i] : _initialValues[i];
         }
     }
 
@@ -114,8 +114,8 @@ internal sealed class Pose(Transform root)
     /// </summary>
     public bool[] Mask(string[] paths)
     {
-        var mask = new bool[channels.Count];
-        foreach (var ((path, _), index) in channelIndices)
+        var mask = new bool[_channels.Count];
+        foreach (var ((path, _), index) in _channelIndices)
             mask[index] = paths.Any(maskPath => path == maskPath || path.StartsWith(maskPath + "/", StringComparison.Ordinal));
         return mask;
     }

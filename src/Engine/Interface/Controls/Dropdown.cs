@@ -11,8 +11,8 @@ public sealed class DropdownOption
 /// <summary>Shows the selected option, and opens a list of all options when it is clicked.</summary>
 public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICancelHandler
 {
-    private int value;
-    private SceneObject? list, clickBlocker;
+    private int _value;
+    private SceneObject? _list, _clickBlocker;
 
     [Authored]
     public virtual List<DropdownOption> Options
@@ -40,10 +40,10 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
     [Authored] public virtual Image? CaptionPicture { get; set; }
     [Authored] public virtual Listeners<int> Changed { get; set; } = new();
 
-    public bool IsOpen => !IsMissing(list);
+    public bool IsOpen => !IsMissing(_list);
 
     /// <summary>Index of the selected option. Changing it calls the listeners.</summary>
-    [Authored] public virtual int Value { get => value; set => Set(value, notify: true); }
+    [Authored] public virtual int Value { get => _value; set => Set(value, notify: true); }
 
     public virtual void SetWithoutNotice(int to) => Set(to, notify: false);
 
@@ -51,17 +51,17 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
     {
         // While the object is being loaded, the value may be set before the options, so it can't be limited yet.
         if (IsInScene && Options.Count > 0) to = Math.Clamp(to, 0, Options.Count - 1);
-        if (to == value) return;
-        value = to;
+        if (to == _value) return;
+        _value = to;
         RefreshShownValue();
-        if (notify && IsInScene) Changed.Invoke(value);
+        if (notify && IsInScene) Changed.Invoke(_value);
     }
 
     /// <summary>Updates the text of the closed dropdown.</summary>
     /// <remarks>Call this after changing one of the entries in <see cref="Options"/>.</remarks>
     public virtual void RefreshShownValue()
     {
-        var option = value >= 0 && value < Options.Count ? Options[value] : null;
+        var option = _value >= 0 && _value < Options.Count ? Options[_value] : null;
         if (!IsMissing(CaptionText)) CaptionText.Value = option?.Text ?? "";
         if (!IsMissing(CaptionPicture))
         {
@@ -99,14 +99,14 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
     {
         if (IsOpen || !IsActiveAndEnabled || !IsInteractable() || IsMissing(Template) || TargetCanvas is not { } canvas) return;
         var copy = Objects.Copy(Template, Template.Parent);
-        list = copy.Object.KeepOutOfCopies();
-        list.Name = "Options";
-        list.SetActive(true);
+        _list = copy.Object.KeepOutOfCopies();
+        _list.Name = "Options";
+        _list.SetActive(true);
         Fill(copy);
 
         // Show the list in front of everything else. An invisible button behind it receives all other clicks and closes
         // the list.
-        clickBlocker = CreateClickBlocker(canvas);
+        _clickBlocker = CreateClickBlocker(canvas);
         // Fixes the size, which would otherwise change with the new parent.
         copy.Set(copy.Pivot, copy.Pivot, Vector2.Zero, copy.Size);
         copy.Position = Template.Position;
@@ -118,11 +118,11 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
     public virtual void Close()
     {
-        Objects.Destroy(list);
-        Objects.Destroy(clickBlocker);
-        list?.SetActive(false);
-        clickBlocker?.SetActive(false);
-        list = clickBlocker = null;
+        Objects.Destroy(_list);
+        Objects.Destroy(_clickBlocker);
+        _list?.SetActive(false);
+        _clickBlocker?.SetActive(false);
+        _list = _clickBlocker = null;
     }
 
     private LayoutRect? TargetCanvas => Object.InParents<Canvas>()?.Root.Transform as LayoutRect;
@@ -136,7 +136,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
             var item = Objects.Copy(itemTemplate, itemTemplate.Transform.Parent);
             item.Object.Name = Options[i].Text;
             item.Object.SetActive(true);
-            item.SetWithoutNotice(i == value);
+            item.SetWithoutNotice(i == _value);
             if (item.Object.InChildren<Text>(inactive: true) is { } text) text.Value = Options[i].Text;
             item.Changed.Add(_ => Choose(index));
         }

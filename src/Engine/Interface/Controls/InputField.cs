@@ -5,11 +5,11 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
 {
     private const float BlinkSeconds = 0.5f, RepeatDelay = 0.4f, RepeatSeconds = 0.04f;
 
-    private string value = "";
-    private int caret;
-    private Image? caretImage;
-    private double blinkStart, nextRepeat;
-    private bool isEditing;
+    private string _value = "";
+    private int _caret;
+    private Image? _caretImage;
+    private double _blinkStart, _nextRepeat;
+    private bool _isEditing;
 
     [Authored] public virtual Text? TextComponent { get; set; }
     /// <summary>Visible while the field is empty.</summary>
@@ -21,7 +21,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     /// <summary>Called when the player stops editing, even if the text is still the same.</summary>
     [Authored] public virtual Listeners<string> EndEdit { get; set; } = new();
 
-    [Authored] public virtual string Value { get => value; set => Set(value ?? "", notify: true); }
+    [Authored] public virtual string Value { get => _value; set => Set(value ?? "", notify: true); }
 
     public virtual void SetWithoutNotice(string to) => Set(to, notify: false);
 
@@ -29,11 +29,11 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     {
         to = to.ReplaceLineEndings(" ");
         if (CharacterLimit > 0 && to.Length > CharacterLimit) to = to[..CharacterLimit];
-        if (to == value) return;
-        value = to;
-        caret = Math.Min(caret, to.Length);
+        if (to == _value) return;
+        _value = to;
+        _caret = Math.Min(_caret, to.Length);
         ShowText();
-        if (notify && IsInScene) Changed.Invoke(value);
+        if (notify && IsInScene) Changed.Invoke(_value);
     }
 
     // ---- Editing ----
@@ -54,7 +54,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
 
     public virtual void OnSubmit(EventData e)
     {
-        if (isEditing) EndEditing();
+        if (_isEditing) EndEditing();
         else BeginEditing();
     }
 
@@ -63,26 +63,26 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     /// </summary>
     public override void OnMove(MoveEvent e)
     {
-        if (!isEditing || e.Direction is MoveDirection.Up or MoveDirection.Down) base.OnMove(e);
+        if (!_isEditing || e.Direction is MoveDirection.Up or MoveDirection.Down) base.OnMove(e);
     }
 
     private void BeginEditing()
     {
-        if (isEditing || !IsActiveAndEnabled || !IsInteractable()) return;
-        isEditing = true;
+        if (_isEditing || !IsActiveAndEnabled || !IsInteractable()) return;
+        _isEditing = true;
         Input.Devices.TextField = Object;
-        caret = value.Length;
-        blinkStart = Clock.UnscaledTime;
+        _caret = _value.Length;
+        _blinkStart = Clock.UnscaledTime;
         ShowText();
     }
 
     private void EndEditing()
     {
-        if (!isEditing) return;
-        isEditing = false;
+        if (!_isEditing) return;
+        _isEditing = false;
         if (ReferenceEquals(Input.Devices.TextField, Object)) Input.Devices.TextField = null;
         ShowText();
-        EndEdit.Invoke(value);
+        EndEdit.Invoke(_value);
     }
 
     protected internal override void OnDisabled()
@@ -99,22 +99,22 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
 
     public virtual void OnUpdateSelected(EventData e)
     {
-        if (!isEditing) return;
+        if (!_isEditing) return;
         foreach (char c in Input.TypedText)
             if (!char.IsControl(c)) Insert(c);
-        if (IsPressedOrRepeated(Key.Backspace) && caret > 0) Remove(PreviousCaretPosition());
-        if (IsPressedOrRepeated(Key.Delete) && caret < value.Length)
+        if (IsPressedOrRepeated(Key.Backspace) && _caret > 0) Remove(PreviousCaretPosition());
+        if (IsPressedOrRepeated(Key.Delete) && _caret < _value.Length)
         {
-            int from = caret;
-            caret = NextCaretPosition();
+            int from = _caret;
+            _caret = NextCaretPosition();
             Remove(from);
         }
         if (IsPressedOrRepeated(Key.Left)) MoveCaret(PreviousCaretPosition());
         if (IsPressedOrRepeated(Key.Right)) MoveCaret(NextCaretPosition());
         if (Input.KeyPressed(Key.Home)) MoveCaret(0);
-        if (Input.KeyPressed(Key.End)) MoveCaret(value.Length);
-        if (caretImage is not null)
-            caretImage.Enabled = (Clock.UnscaledTime - blinkStart) % (2 * BlinkSeconds) < BlinkSeconds;
+        if (Input.KeyPressed(Key.End)) MoveCaret(_value.Length);
+        if (_caretImage is not null)
+            _caretImage.Enabled = (Clock.UnscaledTime - _blinkStart) % (2 * BlinkSeconds) < BlinkSeconds;
     }
 
     /// <summary>Returns whether a key was pressed in this frame, or has been held long enough to repeat.</summary>
@@ -122,27 +122,27 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     {
         if (Input.KeyPressed(key))
         {
-            nextRepeat = Clock.UnscaledTime + RepeatDelay;
+            _nextRepeat = Clock.UnscaledTime + RepeatDelay;
             return true;
         }
-        if (!Input.KeyHeld(key) || Clock.UnscaledTime < nextRepeat) return false;
-        nextRepeat = Clock.UnscaledTime + RepeatSeconds;
+        if (!Input.KeyHeld(key) || Clock.UnscaledTime < _nextRepeat) return false;
+        _nextRepeat = Clock.UnscaledTime + RepeatSeconds;
         return true;
     }
 
     private void Insert(char c)
     {
-        if (CharacterLimit > 0 && value.Length >= CharacterLimit) return;
-        int newCaret = caret + 1;
-        var changed = value.Insert(caret, c.ToString());
-        caret = newCaret;
+        if (CharacterLimit > 0 && _value.Length >= CharacterLimit) return;
+        int newCaret = _caret + 1;
+        var changed = _value.Insert(_caret, c.ToString());
+        _caret = newCaret;
         Value = changed;
     }
 
     private void Remove(int from)
     {
-        var changed = value.Remove(from, caret - from);
-        caret = from;
+        var changed = _value.Remove(from, _caret - from);
+        _caret = from;
         Value = changed;
         MoveCaret(from);
     }
@@ -152,17 +152,17 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     private int PreviousCaretPosition()
     {
         int position = 0;
-        foreach (int start in System.Globalization.StringInfo.ParseCombiningCharacters(value))
-            if (start < caret) position = start;
+        foreach (int start in System.Globalization.StringInfo.ParseCombiningCharacters(_value))
+            if (start < _caret) position = start;
         return position;
     }
 
-    private int NextCaretPosition() => caret >= value.Length ? value.Length : caret + System.Globalization.StringInfo.GetNextTextElementLength(value, caret);
+    private int NextCaretPosition() => _caret >= _value.Length ? _value.Length : _caret + System.Globalization.StringInfo.GetNextTextElementLength(_value, _caret);
 
     private void MoveCaret(int to)
     {
-        caret = to;
-        blinkStart = Clock.UnscaledTime;
+        _caret = to;
+        _blinkStart = Clock.UnscaledTime;
         ShowText();
     }
 
@@ -173,29 +173,29 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         if (!HasOwner || IsMissing(TextComponent)) return;
         TextComponent.RichText = false;
         TextComponent.HorizontalOverflow = HorizontalOverflow.Overflow;
-        TextComponent.Value = value;
-        if (!IsMissing(Placeholder)) Placeholder.Enabled = value.Length == 0;
+        TextComponent.Value = _value;
+        if (!IsMissing(Placeholder)) Placeholder.Enabled = _value.Length == 0;
         ShowCaret(TextComponent);
     }
 
     private void ShowCaret(Text text)
     {
-        if (!isEditing)
+        if (!_isEditing)
         {
-            if (caretImage is not null) caretImage.Object.SetActive(false);
+            if (_caretImage is not null) _caretImage.Object.SetActive(false);
             text.Rect.AnchoredPosition = text.Rect.AnchoredPosition with { X = 0 };
             return;
         }
-        if (IsMissing(caretImage))
+        if (IsMissing(_caretImage))
         {
-            caretImage = Objects.New("Caret", text.Transform, layoutRectangle: true).KeepOutOfCopies().Add<Image>();
-            caretImage.ReceivesRays = false;
+            _caretImage = Objects.New("Caret", text.Transform, layoutRectangle: true).KeepOutOfCopies().Add<Image>();
+            _caretImage.ReceivesRays = false;
         }
-        caretImage.Object.SetActive(true);
-        caretImage.Color = text.Color;
-        float caretOffset = text.WidthBefore(caret), width = text.Rect.Size.X;
-        float start = text.Alignment.ToFactors().X * Math.Max(0, width - text.WidthBefore(value.Length));
-        caretImage.Rect.Set(new(0, 0.5f), new(0, 0.5f), new(start + caretOffset, 0), new(Math.Max(2, text.Size / 12f), text.Size * 1.1f));
+        _caretImage.Object.SetActive(true);
+        _caretImage.Color = text.Color;
+        float caretOffset = text.WidthBefore(_caret), width = text.Rect.Size.X;
+        float start = text.Alignment.ToFactors().X * Math.Max(0, width - text.WidthBefore(_value.Length));
+        _caretImage.Rect.Set(new(0, 0.5f), new(0, 0.5f), new(start + caretOffset, 0), new(Math.Max(2, text.Size / 12f), text.Size * 1.1f));
         // Scroll a text that is too long, so that the caret stays visible.
         text.Rect.AnchoredPosition = text.Rect.AnchoredPosition with { X = -Math.Max(0, caretOffset - width) };
     }

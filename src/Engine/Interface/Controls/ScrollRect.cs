@@ -16,10 +16,10 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 {
     private const float MinSpeed = 1;                          // units per second; content that is slower stops
 
-    private Vector2 velocity, dragStartPointer, dragStartContentPosition, lastContentPosition, reportedPosition;
-    private Rect reportedBounds;
-    private bool isUpdatingScrollbars;
-    private int? draggingPointer;                              // the first finger that is dragged on the list
+    private Vector2 _velocity, _dragStartPointer, _dragStartContentPosition, _lastContentPosition, _reportedPosition;
+    private Rect _reportedBounds;
+    private bool _isUpdatingScrollbars;
+    private int? _draggingPointer;                             // the first finger that is dragged on the list
 
     // ---- Settings ----
 
@@ -45,7 +45,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     [Authored] public virtual Listeners<Vector2> Changed { get; set; } = new();
 
     /// <summary>Speed of the content, in viewport units per second.</summary>
-    public virtual Vector2 Velocity { get => velocity; set => velocity = value; }
+    public virtual Vector2 Velocity { get => _velocity; set => _velocity = value; }
 
     public LayoutRect View => IsMissing(Viewport) ? (LayoutRect)Transform : Viewport;
 
@@ -108,12 +108,12 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         if (Math.Abs(step) <= 0.01f) return;
         var before = Content.AnchoredPosition;
         MoveContent(axis == 0 ? new Vector2(step, 0) : new Vector2(0, step));
-        velocity[axis] = 0;
+        _velocity[axis] = 0;
         // If the player is dragging the content at the moment, continue from the new position, and don't count this
         // jump as speed.
         var jump = Content.AnchoredPosition - before;
-        dragStartContentPosition += jump;
-        lastContentPosition += jump;
+        _dragStartContentPosition += jump;
+        _lastContentPosition += jump;
     }
 
     private void MoveContent(Vector2 step)
@@ -133,11 +133,11 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     // ---- Events ----
 
     /// <summary>False also while the finger skips: the content glides on in the meantime.</summary>
-    private bool IsDragged => draggingPointer is { } pointer && !Input.IsLifted(pointer);
+    private bool IsDragged => _draggingPointer is { } pointer && !Input.IsLifted(pointer);
 
     public virtual void OnInitializePotentialDrag(PointerEvent e)
     {
-        velocity = Vector2.Zero;
+        _velocity = Vector2.Zero;
         Input.AllowSkips(e.PointerId);
     }
 
@@ -145,16 +145,16 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     {
         // Begin where the pointer was in the last frame. If frames are slow, a quick swipe may be half over by now, and
         // all of it should count.
-        if (!IsActiveAndEnabled || IsMissing(Content) || IsDragged || !LayoutRect.ScreenToLocal(View, e.Position - e.Delta, e.PressCamera, out dragStartPointer)) return;
-        dragStartContentPosition = Content!.AnchoredPosition;
-        draggingPointer = e.PointerId;
+        if (!IsActiveAndEnabled || IsMissing(Content) || IsDragged || !LayoutRect.ScreenToLocal(View, e.Position - e.Delta, e.PressCamera, out _dragStartPointer)) return;
+        _dragStartContentPosition = Content!.AnchoredPosition;
+        _draggingPointer = e.PointerId;
     }
 
     public virtual void OnDrag(PointerEvent e)
     {
-        if (IsMissing(Content) || draggingPointer != e.PointerId || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var pointer)) return;
-        var offset = pointer - dragStartPointer;
-        var step = dragStartContentPosition + offset - Content.AnchoredPosition;
+        if (IsMissing(Content) || _draggingPointer != e.PointerId || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var pointer)) return;
+        var offset = pointer - _dragStartPointer;
+        var step = _dragStartContentPosition + offset - Content.AnchoredPosition;
         if (!Horizontal) step.X = 0;
         if (!Vertical) step.Y = 0;
         if (Movement != ScrollMovement.Unrestricted)
@@ -169,7 +169,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 
     public virtual void OnEndDrag(PointerEvent e)
     {
-        if (draggingPointer == e.PointerId) draggingPointer = null;
+        if (_draggingPointer == e.PointerId) _draggingPointer = null;
     }
 
     public virtual void OnScroll(PointerEvent e)
@@ -179,7 +179,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         var step = new Vector2(Horizontal ? Vertical || scroll.X != 0 ? -scroll.X : -scroll.Y : 0, Vertical ? -scroll.Y : 0);
         if (Movement != ScrollMovement.Unrestricted) step += Overshoot(step);
         MoveContent(step);
-        velocity = Vector2.Zero;
+        _velocity = Vector2.Zero;
     }
 
     /// <summary>
@@ -220,18 +220,18 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     {
         if (!IsMissing(HorizontalScrollbar)) HorizontalScrollbar.Changed.Remove(FollowHorizontalScrollbar);
         if (!IsMissing(VerticalScrollbar)) VerticalScrollbar.Changed.Remove(FollowVerticalScrollbar);
-        draggingPointer = null;
-        velocity = Vector2.Zero;
+        _draggingPointer = null;
+        _velocity = Vector2.Zero;
     }
 
     private void FollowHorizontalScrollbar(float value)
     {
-        if (!isUpdatingScrollbars) SetNormalizedPosition(value, 0);
+        if (!_isUpdatingScrollbars) SetNormalizedPosition(value, 0);
     }
 
     private void FollowVerticalScrollbar(float value)
     {
-        if (!isUpdatingScrollbars) SetNormalizedPosition(value, 1);
+        if (!_isUpdatingScrollbars) SetNormalizedPosition(value, 1);
     }
 
     protected internal override void LateUpdate()
@@ -239,32 +239,32 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         if (IsMissing(Content)) return;
         float seconds = Clock.UnscaledDelta;
         if (!IsDragged) Glide(seconds);
-        else if (Inertia && seconds > 0) velocity = Vector2.Lerp(velocity, (Content.AnchoredPosition - lastContentPosition) / seconds, Math.Min(1, seconds * 10));
-        lastContentPosition = Content.AnchoredPosition;
+        else if (Inertia && seconds > 0) _velocity = Vector2.Lerp(_velocity, (Content.AnchoredPosition - _lastContentPosition) / seconds, Math.Min(1, seconds * 10));
+        _lastContentPosition = Content.AnchoredPosition;
         RaiseIfChanged();
     }
 
     private void Glide(float seconds)
     {
         var over = Movement == ScrollMovement.Unrestricted ? Vector2.Zero : Overshoot(Vector2.Zero);
-        if (velocity == Vector2.Zero && over == Vector2.Zero) return;
+        if (_velocity == Vector2.Zero && over == Vector2.Zero) return;
         var step = Vector2.Zero;
         for (int axis = 0; axis < 2; axis++)
         {
             if (Movement == ScrollMovement.Elastic && over[axis] != 0)
             {
-                float speed = velocity[axis];
+                float speed = _velocity[axis];
                 step[axis] = Maths.SmoothDamp(0, over[axis], ref speed, Elasticity, float.PositiveInfinity, seconds);
                 if (Math.Abs(over[axis] - step[axis]) < 0.1f) (step[axis], speed) = (over[axis], 0);
-                velocity[axis] = speed;
+                _velocity[axis] = speed;
             }
             else if (Inertia)
             {
-                velocity[axis] *= MathF.Pow(Deceleration, seconds);
-                if (Math.Abs(velocity[axis]) < MinSpeed) velocity[axis] = 0;
-                step[axis] = velocity[axis] * seconds;
+                _velocity[axis] *= MathF.Pow(Deceleration, seconds);
+                if (Math.Abs(_velocity[axis]) < MinSpeed) _velocity[axis] = 0;
+                step[axis] = _velocity[axis] * seconds;
             }
-            else velocity[axis] = 0;
+            else _velocity[axis] = 0;
         }
         if (Movement == ScrollMovement.Clamped) step += Overshoot(step);
         MoveContent(step);
@@ -273,21 +273,21 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     private void RaiseIfChanged()
     {
         var bounds = Bounds;
-        if (bounds == reportedBounds) return;
-        reportedBounds = bounds;
+        if (bounds == _reportedBounds) return;
+        _reportedBounds = bounds;
         UpdateScrollbars(bounds);
         var position = NormalizedPosition;
-        if (position == reportedPosition) return;
-        reportedPosition = position;
+        if (position == _reportedPosition) return;
+        _reportedPosition = position;
         Changed.Invoke(position);
     }
 
     private void UpdateScrollbars(Rect bounds)
     {
-        isUpdatingScrollbars = true;
+        _isUpdatingScrollbars = true;
         if (!IsMissing(HorizontalScrollbar)) Apply(HorizontalScrollbar, 0);
         if (!IsMissing(VerticalScrollbar)) Apply(VerticalScrollbar, 1);
-        isUpdatingScrollbars = false;
+        _isUpdatingScrollbars = false;
 
         void Apply(Scrollbar scrollbar, int axis)
         {

@@ -4,10 +4,10 @@ namespace Engine;
 /// <remarks>The value ranges from 0 to 1, along the direction of the scrollbar.</remarks>
 public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
-    private float value, size = 0.2f;
-    private float grabOffset;
+    private float _value, _size = 0.2f;
+    private float _grabOffset;
     // Of several fingers on the scrollbar, the last one moves the handle.
-    private int draggingPointer;
+    private int _draggingPointer;
 
     [Authored] public virtual LayoutRect? HandleRect { get; set; }
     [Authored] public virtual SlideDirection Direction { get; set; } = SlideDirection.BottomToTop;
@@ -16,13 +16,13 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
     [Authored]
     public virtual float Value
     {
-        get => value;
+        get => _value;
         set
         {
-            if (float.IsNaN(value) || this.value == Math.Clamp(value, 0, 1)) return;
-            this.value = Math.Clamp(value, 0, 1);
+            if (float.IsNaN(value) || _value == Math.Clamp(value, 0, 1)) return;
+            _value = Math.Clamp(value, 0, 1);
             ShowValue();
-            if (IsInScene) Changed.Invoke(this.value);
+            if (IsInScene) Changed.Invoke(_value);
         }
     }
 
@@ -31,11 +31,11 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
     [Authored]
     public virtual float Size
     {
-        get => size;
+        get => _size;
         set
         {
-            if (size == Math.Clamp(value, 0.05f, 1)) return;
-            size = Math.Clamp(value, 0.05f, 1);
+            if (_size == Math.Clamp(value, 0.05f, 1)) return;
+            _size = Math.Clamp(value, 0.05f, 1);
             ShowValue();
         }
     }
@@ -43,11 +43,11 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
     private int Axis => Direction.Axis();
     private bool IsReversed => Direction.IsReversed();
     /// <summary>Start of the handle on its track, from 0 to 1.</summary>
-    private float HandleStart => (IsReversed ? 1 - value : value) * (1 - size);
+    private float HandleStart => (IsReversed ? 1 - _value : _value) * (1 - _size);
 
     public virtual void SetWithoutNotice(float to)
     {
-        value = Math.Clamp(to, 0, 1);
+        _value = Math.Clamp(to, 0, 1);
         ShowValue();
     }
 
@@ -59,15 +59,15 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
 
     private void ShowValue()
     {
-        if (!IsMissing(HandleRect)) HandleRect.Span(Axis, HandleStart, HandleStart + size);
+        if (!IsMissing(HandleRect)) HandleRect.Span(Axis, HandleStart, HandleStart + _size);
     }
 
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
         if (!TryGetTrackPosition(e, out float position)) return;
-        draggingPointer = e.PointerId;
-        grabOffset = position >= HandleStart && position <= HandleStart + size ? position - HandleStart : size / 2;
+        _draggingPointer = e.PointerId;
+        _grabOffset = position >= HandleStart && position <= HandleStart + _size ? position - HandleStart : _size / 2;
         MoveHandle(position);
     }
 
@@ -75,7 +75,7 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
 
     public virtual void OnDrag(PointerEvent e)
     {
-        if (e.PointerId == draggingPointer && TryGetTrackPosition(e, out float position)) MoveHandle(position);
+        if (e.PointerId == _draggingPointer && TryGetTrackPosition(e, out float position)) MoveHandle(position);
     }
 
     private bool TryGetTrackPosition(PointerEvent e, out float position)
@@ -89,8 +89,8 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
 
     private void MoveHandle(float position)
     {
-        if (size >= 1) return;
-        float to = Math.Clamp((position - grabOffset) / (1 - size), 0, 1);
+        if (_size >= 1) return;
+        float to = Math.Clamp((position - _grabOffset) / (1 - _size), 0, 1);
         Value = IsReversed ? 1 - to : to;
     }
 }

@@ -55,17 +55,17 @@ public record struct SpriteStates
 public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, ISelectHandler, IDeselectHandler,
     IMoveHandler, IGroupMember
 {
-    private static readonly List<Selectable> all = [];
+    private static readonly List<Selectable> s_all = [];
 
     // Several fingers can touch a control at the same time. These are their pointer IDs.
-    private readonly List<int> pressing = [], inside = [];
-    private bool isSelected;
-    private bool isAllowedByGroups = true;
+    private readonly List<int> _pressing = [], _inside = [];
+    private bool _isSelected;
+    private bool _isAllowedByGroups = true;
 
-    static Selectable() => Statics.Resetting += all.Clear;
+    static Selectable() => Statics.Resetting += s_all.Clear;
 
     /// <summary>Contains a control only while it is enabled.</summary>
-    public static IReadOnlyList<Selectable> All => all;
+    public static IReadOnlyList<Selectable> All => s_all;
 
     // ---- Settings ----
 
@@ -102,21 +102,21 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     [Authored] public virtual NavigationLinks Navigation { get; set; } = new();
 
     /// <summary>Returns whether the control itself and all canvas groups above it are interactable.</summary>
-    public virtual bool IsInteractable() => Interactable && isAllowedByGroups;
+    public virtual bool IsInteractable() => Interactable && _isAllowedByGroups;
 
     private bool IsSelected => EventSystem.Current is { } system && system.Selected == Object;
 
     // ---- State ----
 
-    public bool IsPointerInside => inside.Count > 0;
+    public bool IsPointerInside => _inside.Count > 0;
 
     /// <summary>Returns whether this pointer is over the control. Others may be over it, too.</summary>
-    protected bool IsInside(PointerEvent e) => inside.Contains(e.PointerId);
+    protected bool IsInside(PointerEvent e) => _inside.Contains(e.PointerId);
 
     protected SelectionState State =>
         !IsInteractable() ? SelectionState.Disabled
-        : pressing.Count > 0 ? SelectionState.Pressed
-        : isSelected ? SelectionState.Selected
+        : _pressing.Count > 0 ? SelectionState.Pressed
+        : _isSelected ? SelectionState.Selected
         : IsPointerInside ? SelectionState.Highlighted
         : SelectionState.Normal;
 
@@ -151,8 +151,8 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     public virtual void OnGroupChanged()
     {
         bool allowed = CanvasGroup.Above(Transform).Interactable;
-        if (allowed == isAllowedByGroups) return;
-        isAllowedByGroups = allowed;
+        if (allowed == _isAllowedByGroups) return;
+        _isAllowedByGroups = allowed;
         if (!allowed && IsSelected) EventSystem.Current!.Select(null);
         Show();
     }
@@ -166,9 +166,9 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     protected internal override void OnEnabled()
     {
-        all.Add(this);
-        isAllowedByGroups = CanvasGroup.Above(Transform).Interactable;
-        isSelected = IsSelected;
+        s_all.Add(this);
+        _isAllowedByGroups = CanvasGroup.Above(Transform).Interactable;
+        _isSelected = IsSelected;
         Show(instant: true);
     }
 
@@ -180,10 +180,10 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     protected internal override void OnDisabled()
     {
-        all.Remove(this);
-        pressing.Clear();
-        inside.Clear();
-        isSelected = false;
+        s_all.Remove(this);
+        _pressing.Clear();
+        _inside.Clear();
+        _isSelected = false;
         if (IsSelected) EventSystem.Current!.Select(null);
         DoState(SelectionState.Normal, instant: true);
     }
@@ -192,13 +192,13 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     public virtual void OnPointerEnter(PointerEvent e)
     {
-        if (!inside.Contains(e.PointerId)) inside.Add(e.PointerId);
+        if (!_inside.Contains(e.PointerId)) _inside.Add(e.PointerId);
         Show();
     }
 
     public virtual void OnPointerExit(PointerEvent e)
     {
-        inside.Remove(e.PointerId);
+        _inside.Remove(e.PointerId);
         Show();
     }
 
@@ -206,26 +206,26 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     {
         if (e.Button != PointerButton.Left) return;
         if (IsInteractable() && Navigation.Mode != NavigationMode.None) EventSystem.Current?.Select(Object);
-        if (!pressing.Contains(e.PointerId)) pressing.Add(e.PointerId);
+        if (!_pressing.Contains(e.PointerId)) _pressing.Add(e.PointerId);
         Show();
     }
 
     public virtual void OnPointerUp(PointerEvent e)
     {
         if (e.Button != PointerButton.Left) return;
-        pressing.Remove(e.PointerId);
+        _pressing.Remove(e.PointerId);
         Show();
     }
 
     public virtual void OnSelect(EventData e)
     {
-        isSelected = true;
+        _isSelected = true;
         Show();
     }
 
     public virtual void OnDeselect(EventData e)
     {
-        isSelected = false;
+        _isSelected = false;
         Show();
     }
 
@@ -261,7 +261,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         var canvas = CanvasOf(this);
         Selectable? best = null, farthest = null;
         float bestScore = 0, farthestAlong = 0;
-        foreach (var other in all)
+        foreach (var other in s_all)
         {
             if (other == this || !other.IsInteractable() || other.Navigation.Mode == NavigationMode.None) continue;
             var offset = PositionOf(other) - position;

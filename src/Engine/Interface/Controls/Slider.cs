@@ -28,10 +28,10 @@ internal static class SlideDirections
 /// </remarks>
 public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
-    private float value;
-    private Vector2 grabOffset;                             // from the centre of the handle to the pointer
+    private float _value;
+    private Vector2 _grabOffset;                            // from the centre of the handle to the pointer
     // Of several fingers on the slider, the last one moves the handle.
-    private int draggingPointer;
+    private int _draggingPointer;
 
     [Authored] public virtual LayoutRect? FillRect { get; set; }
     [Authored] public virtual LayoutRect? HandleRect { get; set; }
@@ -42,7 +42,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     [Authored] public virtual Listeners<float> Changed { get; set; } = new();
 
     /// <summary>The selected number. Changing it calls the listeners. NaN is ignored.</summary>
-    [Authored] public virtual float Value { get => value; set => Set(value, notify: true); }
+    [Authored] public virtual float Value { get => _value; set => Set(value, notify: true); }
 
     public float NormalizedValue
     {
@@ -60,10 +60,10 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
         if (float.IsNaN(to)) return;
         // While the object is being loaded, the limits may not be set yet.
         if (IsInScene) to = ClampToRange(to);
-        if (value == to) return;
-        value = to;
+        if (_value == to) return;
+        _value = to;
         ShowValue();
-        if (notify && IsInScene) Changed.Invoke(value);
+        if (notify && IsInScene) Changed.Invoke(_value);
     }
 
     private float ClampToRange(float to)
@@ -75,14 +75,14 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     private void Change<T>(ref T current, T to)
     {
         current = to;
-        if (IsActiveAndEnabled) Set(value, notify: true);
+        if (IsActiveAndEnabled) Set(_value, notify: true);
         ShowValue();
     }
 
     protected internal override void OnEnabled()
     {
         base.OnEnabled();
-        Set(value, notify: false);
+        Set(_value, notify: false);
         ShowValue();
     }
 
@@ -99,9 +99,9 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     {
         base.OnPointerDown(e);
         if (!CanDrag(e)) return;
-        draggingPointer = e.PointerId;
-        grabOffset = Vector2.Zero;
-        if (!IsMissing(HandleRect) && LayoutRect.ScreenToLocal(HandleRect, e.Position, e.PressCamera, out var onHandle) && HandleRect.Rect.Contains(onHandle)) grabOffset = onHandle - HandleRect.Rect.Center;
+        _draggingPointer = e.PointerId;
+        _grabOffset = Vector2.Zero;
+        if (!IsMissing(HandleRect) && LayoutRect.ScreenToLocal(HandleRect, e.Position, e.PressCamera, out var onHandle) && HandleRect.Rect.Contains(onHandle)) _grabOffset = onHandle - HandleRect.Rect.Center;
         else MoveHandle(e);
     }
 
@@ -109,7 +109,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 
     public virtual void OnDrag(PointerEvent e)
     {
-        if (CanDrag(e) && e.PointerId == draggingPointer) MoveHandle(e);
+        if (CanDrag(e) && e.PointerId == _draggingPointer) MoveHandle(e);
     }
 
     private bool CanDrag(PointerEvent e) => IsActiveAndEnabled && IsInteractable() && e.Button == PointerButton.Left;
@@ -118,7 +118,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     {
         var track = (HandleRect ?? FillRect)?.ParentRect;
         if (track is null || track.Size[Axis] <= 0 || !LayoutRect.ScreenToLocal(track, e.Position, e.PressCamera, out var point)) return;
-        float position = (point[Axis] - grabOffset[Axis] - track.Rect.Position[Axis]) / track.Size[Axis];
+        float position = (point[Axis] - _grabOffset[Axis] - track.Rect.Position[Axis]) / track.Size[Axis];
         NormalizedValue = Math.Clamp(IsReversed ? 1 - position : position, 0, 1);
     }
 

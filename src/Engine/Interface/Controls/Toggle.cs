@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>A switch that each click turns on or off. At most one toggle in a group is on.</summary>
 public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
 {
-    private bool value;
+    private bool _value;
 
     /// <summary>A graphic that is only visible while the toggle is on, such as a tick.</summary>
     [Authored] public virtual Graphic? Mark { get; set; }
@@ -19,26 +19,26 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
             if (field == value) return;
             field?.Unregister(this);
             field = value;
-            if (this.value) value?.Chosen = this;
+            if (_value) value?.Chosen = this;
             if (IsActiveAndEnabled) value?.Register(this);
         }
     }
 
     /// <summary>True if the toggle is on. Changing it calls the listeners.</summary>
-    [Authored] public virtual bool Value { get => value; set => Set(value, notify: true); }
+    [Authored] public virtual bool Value { get => _value; set => Set(value, notify: true); }
 
     public virtual void SetWithoutNotice(bool on) => Set(on, notify: false);
 
     private void Set(bool on, bool notify)
     {
         if (on && !IsMissing(Group)) Group.Chosen = this;
-        if (on == value) return;
+        if (on == _value) return;
         bool isActive = IsActiveAndEnabled;
         if (!on && isActive && !IsMissing(Group) && !Group.MaySwitchOff(this)) return;
-        value = on;
+        _value = on;
         if (on && isActive && !IsMissing(Group)) Group.SwitchOffOthers(this, notify);
         if (HasOwner) ShowValue(instant: !isActive || !notify);
-        if (notify && IsInScene) Changed.Invoke(value);
+        if (notify && IsInScene) Changed.Invoke(_value);
     }
 
     /// <summary>
@@ -47,7 +47,7 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
     /// </summary>
     protected virtual void ShowValue(bool instant)
     {
-        if (!IsMissing(Mark)) Mark.CrossFade(Color.White.WithAlpha(value ? 1 : 0), instant ? 0 : MarkFadeDuration);
+        if (!IsMissing(Mark)) Mark.CrossFade(Color.White.WithAlpha(_value ? 1 : 0), instant ? 0 : MarkFadeDuration);
     }
 
     protected internal override void OnEnabled()
@@ -82,13 +82,13 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
 /// </summary>
 public class ToggleGroup : Component
 {
-    private readonly List<Toggle> toggles = [];
+    private readonly List<Toggle> _toggles = [];
 
     [Authored] public virtual bool AllowAllOff { get; set; }
 
-    public IReadOnlyList<Toggle> Toggles => toggles;
-    public bool AnyOn => toggles.Exists(static toggle => toggle.Value);
-    public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
+    public IReadOnlyList<Toggle> Toggles => _toggles;
+    public bool AnyOn => _toggles.Exists(static toggle => toggle.Value);
+    public IEnumerable<Toggle> ActiveToggles => _toggles.Where(static toggle => toggle.Value);
 
     /// <summary>
     /// The toggle that was switched on last. If another toggle is enabled while this one is on, the other one is
@@ -102,21 +102,21 @@ public class ToggleGroup : Component
 
     public virtual void Register(Toggle toggle)
     {
-        if (toggles.Contains(toggle)) return;
+        if (_toggles.Contains(toggle)) return;
         if (Chosen is { Value: true, IsActiveAndEnabled: true } chosen && chosen != toggle && chosen.Group == this)
             toggle.Value = false;
-        toggles.Add(toggle);
+        _toggles.Add(toggle);
         if (toggle.Value) SwitchOffOthers(toggle, notify: true);
     }
 
-    public virtual void Unregister(Toggle toggle) => toggles.Remove(toggle);
+    public virtual void Unregister(Toggle toggle) => _toggles.Remove(toggle);
 
-    internal bool MaySwitchOff(Toggle toggle) => AllowAllOff || !IsActiveAndEnabled || !toggles.Contains(toggle) || toggles.Exists(other => other != toggle && other.Value);
+    internal bool MaySwitchOff(Toggle toggle) => AllowAllOff || !IsActiveAndEnabled || !_toggles.Contains(toggle) || _toggles.Exists(other => other != toggle && other.Value);
 
     internal void SwitchOffOthers(Toggle on, bool notify)
     {
         if (!IsActiveAndEnabled) return;
-        foreach (var other in toggles.ToArray())
+        foreach (var other in _toggles.ToArray())
         {
             if (other == on) continue;
             if (notify) other.Value = false;

@@ -6,20 +6,20 @@ namespace Engine;
 /// </summary>
 public class EventSystem : Component
 {
-    private static readonly List<EventSystem> enabled = [];
+    private static readonly List<EventSystem> s_enabled = [];
 
-    private readonly List<RayResult> hits = [];
-    private readonly EventData selectionData;
-    private readonly PointerEvent query;
-    private SceneObject? selected;
+    private readonly List<RayResult> _hits = [];
+    private readonly EventData _selectionData;
+    private readonly PointerEvent _query;
+    private SceneObject? _selected;
 
     static EventSystem() => Statics.Resetting += () =>
     {
-        enabled.Clear();
+        s_enabled.Clear();
         Current = null;
     };
 
-    public EventSystem() => (selectionData, query) = (new EventData(this), new PointerEvent(this));
+    public EventSystem() => (_selectionData, _query) = (new EventData(this), new PointerEvent(this));
 
     /// <summary>The event system that was enabled last.</summary>
     /// <remarks>If all are disabled, this is null, and no pointer events are sent.</remarks>
@@ -33,7 +33,7 @@ public class EventSystem : Component
 
     public InputModule Module { get; private set; } = null!;
 
-    public SceneObject? Selected => IsMissing(selected) ? null : selected;
+    public SceneObject? Selected => IsMissing(_selected) ? null : _selected;
 
     // ---- Lifecycle ----
 
@@ -42,7 +42,7 @@ public class EventSystem : Component
     protected internal override void OnEnabled()
     {
         var before = Current;
-        enabled.Add(this);
+        s_enabled.Add(this);
         Current = this;
         // Do this last, because it calls event handlers, which may disable the new event system.
         before?.Module.CancelPointers();
@@ -58,8 +58,8 @@ public class EventSystem : Component
         // Release all pressed controls. Otherwise they would stay pressed, because a disabled event system does not
         // send them the release.
         Module.CancelPointers();
-        enabled.Remove(this);
-        if (Current == this) Current = enabled.Count > 0 ? enabled[^1] : null;
+        s_enabled.Remove(this);
+        if (Current == this) Current = s_enabled.Count > 0 ? s_enabled[^1] : null;
     }
 
     /// <summary>Runs after all <c>Update</c> calls.</summary>
@@ -78,18 +78,18 @@ public class EventSystem : Component
     public void Select(SceneObject? o)
     {
         if (IsMissing(o)) o = null;
-        if (ReferenceEquals(selected, o)) return;
-        var old = selected;
-        selected = o;
+        if (ReferenceEquals(_selected, o)) return;
+        var old = _selected;
+        _selected = o;
         Events.Send(old, EventKind.Deselect, ResetSelectionData());
         // A Deselect handler may have selected another object.
-        if (ReferenceEquals(selected, o)) Events.Send(o, EventKind.Select, ResetSelectionData());
+        if (ReferenceEquals(_selected, o)) Events.Send(o, EventKind.Select, ResetSelectionData());
     }
 
     private EventData ResetSelectionData()
     {
-        selectionData.Renew();
-        return selectionData;
+        _selectionData.Renew();
+        return _selectionData;
     }
 
     // ---- Raycasts ----
@@ -124,8 +124,8 @@ public class EventSystem : Component
 
     internal RayResult FirstHit(PointerEvent e)
     {
-        RaycastAll(e, hits);
-        foreach (var hit in hits)
+        RaycastAll(e, _hits);
+        foreach (var hit in _hits)
             if (!IsMissing(hit.Object)) return hit;
         return default;
     }
@@ -147,8 +147,8 @@ public class EventSystem : Component
     /// <remarks>It is always the same object, because each tap needs several of them.</remarks>
     private PointerEvent QueryAt(Vector2 position)
     {
-        query.Position = position;
-        return query;
+        _query.Position = position;
+        return _query;
     }
 
     /// <summary>Returns whether a hit is in front of another one.</summary>

@@ -34,7 +34,7 @@ public interface ICancelHandler { void OnCancel(EventData e); }
 /// <summary>Sends UI events to the components of an object, and finds the objects that handle them.</summary>
 public static class Events
 {
-    private static readonly Stack<List<Component>> listPool = new();
+    private static readonly Stack<List<Component>> s_listPool = new();
 
     /// <summary>
     /// Calls every enabled handler on this object, but none on its parents. Returns false if the object has no handler
@@ -44,7 +44,7 @@ public static class Events
     {
         if (EngineObject.IsMissing(to) || !to.ActiveInHierarchy) return false;
         // Collect the handlers first: they may add and remove components, and send further events.
-        var handlers = listPool.TryPop(out var list) ? list : [];
+        var handlers = s_listPool.TryPop(out var list) ? list : [];
         for (int i = 0; i < to.Components.Count; i++)
             if (Handles(to.Components[i], kind)) handlers.Add(to.Components[i]);
         bool isHandled = false;
@@ -63,7 +63,7 @@ public static class Events
             }
         }
         handlers.Clear();
-        listPool.Push(handlers);
+        s_listPool.Push(handlers);
         return isHandled;
     }
 

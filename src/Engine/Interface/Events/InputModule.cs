@@ -9,11 +9,11 @@ public class InputModule : Component
 {
     private const int MouseId = -1;
 
-    private readonly Dictionary<int, Pointer> pointers = [];
-    private double nextMove;
-    private MoveDirection lastMove = MoveDirection.None;
-    private MoveEvent? move;
-    private bool hasMouse;
+    private readonly Dictionary<int, Pointer> _pointers = [];
+    private double _nextMove;
+    private MoveDirection _lastMove = MoveDirection.None;
+    private MoveEvent? _move;
+    private bool _hasMouse;
 
     /// <summary>How many move events per second are sent while an arrow key is held.</summary>
     /// <remarks>The first repetition follows after <see cref="RepeatDelay"/>.</remarks>
@@ -40,8 +40,8 @@ public class InputModule : Component
     /// <summary>Cancels all pointers. Pressed and dragged objects are released, and nothing is clicked.</summary>
     internal void CancelPointers()
     {
-        var all = pointers.Values.ToArray();                 // a copy: an event handler may cancel the pointers again
-        pointers.Clear();
+        var all = _pointers.Values.ToArray();                // a copy: an event handler may cancel the pointers again
+        _pointers.Clear();
         foreach (var pointer in all)
         {
             if (pointer.IsDown) Release(pointer, null, isCanceled: true);
@@ -56,9 +56,9 @@ public class InputModule : Component
         if (touch.Phase == TouchPhase.Began)
         {
             if (Input.IsTouchClaimedAt(touch.Position)) return;          // it began on an object in front of the UI
-            pointers[touch.Id] = new Pointer(new PointerEvent(system) { PointerId = touch.Id });
+            _pointers[touch.Id] = new Pointer(new PointerEvent(system) { PointerId = touch.Id });
         }
-        if (!pointers.TryGetValue(touch.Id, out var pointer)) return;    // the touch was claimed or cancelled
+        if (!_pointers.TryGetValue(touch.Id, out var pointer)) return;   // the touch was claimed or cancelled
         var under = Locate(system, pointer, touch.Position);
         Hover(pointer.Event, under);
         if (touch.Phase == TouchPhase.Began) Press(system, pointer, under, touch.TapCount);
@@ -66,19 +66,19 @@ public class InputModule : Component
         if (touch.Phase is not (TouchPhase.Ended or TouchPhase.Canceled)) return;
         if (pointer.IsDown) Release(pointer, under, touch.Phase == TouchPhase.Canceled);
         Hover(pointer.Event, null);
-        pointers.Remove(touch.Id);
+        _pointers.Remove(touch.Id);
     }
 
     private void ProcessMouse(EventSystem system)
     {
         // Without a mouse, the mouse position is (0, 0). Wait until it is moved or pressed. Otherwise a pointer would
         // hover over the corner of the screen.
-        hasMouse |= Input.MousePosition != Vector2.Zero || Input.MouseHeld(0);
-        if (!hasMouse) return;
-        if (!pointers.TryGetValue(MouseId, out var pointer))
+        _hasMouse |= Input.MousePosition != Vector2.Zero || Input.MouseHeld(0);
+        if (!_hasMouse) return;
+        if (!_pointers.TryGetValue(MouseId, out var pointer))
         {
             pointer = new Pointer(new PointerEvent(system) { PointerId = MouseId });
-            pointers[MouseId] = pointer;
+            _pointers[MouseId] = pointer;
         }
         var under = Locate(system, pointer, Input.MousePosition);
         Hover(pointer.Event, under);
@@ -113,7 +113,7 @@ public class InputModule : Component
     /// </summary>
     public void EndOtherClicks(PointerEvent e)
     {
-        foreach (var (_, other) in pointers)
+        foreach (var (_, other) in _pointers)
         {
             if (!other.IsDown || other.Event == e) continue;
             if (ReferenceEquals(other.Event.ClickObject, e.ClickObject)) other.Event.EligibleForClick = false;
@@ -250,16 +250,16 @@ public class InputModule : Component
         else if (Input.KeyHeld(Key.Right)) direction = MoveDirection.Right;
         else if (Input.KeyHeld(Key.Up)) direction = MoveDirection.Up;
         else if (Input.KeyHeld(Key.Down)) direction = MoveDirection.Down;
-        if (direction != MoveDirection.None && (direction != lastMove || Clock.UnscaledTime >= nextMove))
+        if (direction != MoveDirection.None && (direction != _lastMove || Clock.UnscaledTime >= _nextMove))
         {
             float repeatInterval = 1 / Math.Max(0.1f, ActionsPerSecond);
-            nextMove = Clock.UnscaledTime + (direction != lastMove ? RepeatDelay : repeatInterval);
-            move ??= new MoveEvent(system);
-            move.Renew();
-            move.Direction = direction;
-            Events.Send(system.Selected, EventKind.Move, move);
+            _nextMove = Clock.UnscaledTime + (direction != _lastMove ? RepeatDelay : repeatInterval);
+            _move ??= new MoveEvent(system);
+            _move.Renew();
+            _move.Direction = direction;
+            Events.Send(system.Selected, EventKind.Move, _move);
         }
-        lastMove = direction;
+        _lastMove = direction;
         if (Input.KeyPressed(Key.Enter)) Events.Send(system.Selected, EventKind.Submit, new EventData(system));
         if (Input.KeyPressed(Key.Escape)) Events.Send(system.Selected, EventKind.Cancel, new EventData(system));
     }

@@ -4,11 +4,11 @@ namespace Engine;
 /// <remarks>The event system runs all enabled raycasters, at most once for each pointer and frame.</remarks>
 public abstract class Raycaster : Component
 {
-    private static readonly List<Raycaster> enabled = [];
+    private static readonly List<Raycaster> s_enabled = [];
 
-    static Raycaster() => Statics.Resetting += enabled.Clear;
+    static Raycaster() => Statics.Resetting += s_enabled.Clear;
 
-    internal static IReadOnlyList<Raycaster> All => enabled;
+    internal static IReadOnlyList<Raycaster> All => s_enabled;
 
     /// <summary>The camera from which rays are cast.</summary>
     /// <remarks>Null for an overlay canvas, which is drawn above all cameras.</remarks>
@@ -17,8 +17,8 @@ public abstract class Raycaster : Component
     /// <summary>Adds all objects that the pointer hits within the view of the camera.</summary>
     public abstract void Raycast(PointerEvent e, List<RayResult> results);
 
-    protected internal override void OnEnabled() => enabled.Add(this);
-    protected internal override void OnDisabled() => enabled.Remove(this);
+    protected internal override void OnEnabled() => s_enabled.Add(this);
+    protected internal override void OnDisabled() => s_enabled.Remove(this);
 }
 
 /// <summary>Finds the graphics of a canvas that are under the pointer.</summary>
@@ -110,7 +110,7 @@ public class CanvasRaycaster : Raycaster
 /// <remarks>The rays start at the camera on the same object or, if there is none, at the main camera.</remarks>
 public class ColliderRaycaster : Raycaster
 {
-    private readonly Hit[] hits = new Hit[32];
+    private readonly Hit[] _hits = new Hit[32];
 
     /// <summary>The layers that pointers can hit.</summary>
     [Authored] public LayerMask Mask { get; set; } = Physics.DefaultMask;
@@ -120,10 +120,10 @@ public class ColliderRaycaster : Raycaster
     public override void Raycast(PointerEvent e, List<RayResult> results)
     {
         if (Camera is not { } camera || !camera.PixelRect.Contains(e.Position)) return;
-        int count = Physics.RaycastAll(camera.ScreenRay(e.Position), hits, camera.Far, Mask);
+        int count = Physics.RaycastAll(camera.ScreenRay(e.Position), _hits, camera.Far, Mask);
         for (int i = 0; i < count; i++)
         {
-            var hit = hits[i];
+            var hit = _hits[i];
             results.Add(new RayResult(
                 hit.Collider.Object, this, hit.Distance, results.Count, 0, 0, 0, 0, 0,
                 hit.Point, hit.Normal, e.Position, 0));

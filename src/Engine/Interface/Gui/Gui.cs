@@ -13,24 +13,24 @@ public static class Gui
 {
     private sealed record Area(GuiGroup Group, Rect Clip, Vector2 Offset);
 
-    private static readonly Stack<Area> areas = new();
-    private static readonly Dictionary<int, GuiGroup> windows = [];
-    private static readonly TextLayout layout = new();
-    private static readonly VertexList glyphs = new();
-    private static GuiRenderer? renderer;
-    private static GuiGroup root = new(true, null, default);
-    private static bool isMeasuring;
-    private static int lastControlId, pressedControl, currentWindow;
-    private static (int Window, Vector2 From)? drag;
-    private static Vector2 pointer, previousPointer;
-    private static (bool Held, bool Pressed, bool Released) button;
+    private static readonly Stack<Area> s_areas = new();
+    private static readonly Dictionary<int, GuiGroup> s_windows = [];
+    private static readonly TextLayout s_layout = new();
+    private static readonly VertexList s_glyphs = new();
+    private static GuiRenderer? s_renderer;
+    private static GuiGroup s_root = new(true, null, default);
+    private static bool s_isMeasuring;
+    private static int s_lastControlId, s_pressedControl, s_currentWindow;
+    private static (int Window, Vector2 From)? s_drag;
+    private static Vector2 s_pointer, s_previousPointer;
+    private static (bool Held, bool Pressed, bool Released) s_button;
 
     static Gui() => Statics.Resetting += () =>
     {
         Drawing = null;
-        renderer = null;
+        s_renderer = null;
         Skin = new GuiSkin();
-        (Color, Matrix, pressedControl, drag) = (Color.White, Matrix4x4.Identity, 0, null);
+        (Color, Matrix, s_pressedControl, s_drag) = (Color.White, Matrix4x4.Identity, 0, null);
     };
 
     /// <summary>
@@ -45,7 +45,7 @@ public static class Gui
     /// <summary>Moves and scales everything that is drawn after this is set.</summary>
     /// <remarks>Reset before each handler of <see cref="Drawing"/> is called.</remarks>
     public static Matrix4x4 Matrix { get; set; } = Matrix4x4.Identity;
-    public static Vector2 PointerPosition => pointer;
+    public static Vector2 PointerPosition => s_pointer;
 
     // ---- Elements at a given position ----
 
@@ -57,17 +57,17 @@ public static class Gui
     /// </summary>
     public static bool Button(Rect rect, string text, GuiStyle? style = null)
     {
-        if (isMeasuring) return false;
-        int id = ++lastControlId;
-        bool isOver = IsInside(rect, pointer);
-        if (isOver && button.Pressed) pressedControl = id;
+        if (s_isMeasuring) return false;
+        int id = ++s_lastControlId;
+        bool isOver = IsInside(rect, s_pointer);
+        if (isOver && s_button.Pressed) s_pressedControl = id;
         style ??= Skin.Button;
         var previousColor = Color;
-        if (pressedControl == id && isOver) Color *= new Color(0.75f, 0.75f, 0.75f);
+        if (s_pressedControl == id && isOver) Color *= new Color(0.75f, 0.75f, 0.75f);
         Draw(rect, text, style);
         Color = previousColor;
-        if (pressedControl != id || !button.Released) return false;
-        pressedControl = 0;
+        if (s_pressedControl != id || !s_button.Released) return false;
+        s_pressedControl = 0;
         return isOver;
     }
 
@@ -76,13 +76,13 @@ public static class Gui
     public static Rect Window(int id, Rect rect, Action<int> content, string title = "", GuiStyle? style = null)
     {
         style ??= Skin.Window;
-        int outer = currentWindow;
-        currentWindow = id;
-        if (drag is { } dragged && dragged.Window == id && !isMeasuring)
+        int outer = s_currentWindow;
+        s_currentWindow = id;
+        if (s_drag is { } dragged && dragged.Window == id && !s_isMeasuring)
         {
             var from = dragged.From;
-            rect = rect with { X = rect.X + pointer.X - from.X, Y = rect.Y + pointer.Y - from.Y };
-            drag = (id, pointer);
+            rect = rect with { X = rect.X + s_pointer.X - from.X, Y = rect.Y + s_pointer.Y - from.Y };
+            s_drag = (id, s_pointer);
         }
         Draw(rect, "", style);
         var titleStyle = new GuiStyle(style)
@@ -91,19 +91,19 @@ public static class Gui
             Padding = new(style.Padding.Left, style.Padding.Right, 2, 0)
         };
         Draw(rect with { Height = style.Padding.Top }, title, titleStyle);
-        if (isMeasuring) windows[id] = new GuiGroup(true, style, default);
-        if (windows.TryGetValue(id, out var group))
+        if (s_isMeasuring) s_windows[id] = new GuiGroup(true, style, default);
+        if (s_windows.TryGetValue(id, out var group))
         {
-            Enter(group, rect, areas.Peek().Offset + rect.Position);
+            Enter(group, rect, s_areas.Peek().Offset + rect.Position);
             content(id);
-            areas.Pop();
-            if (isMeasuring)
+            s_areas.Pop();
+            if (s_isMeasuring)
             {
                 group.Measure();
                 group.Arrange(new Rect(Vector2.Zero, rect.Size));
             }
         }
-        currentWindow = outer;
+        s_currentWindow = outer;
         return rect;
     }
 
@@ -111,8 +111,8 @@ public static class Gui
     /// <remarks>Call this while drawing the content of the window.</remarks>
     public static void DragWindow(Rect area)
     {
-        bool isPressed = !isMeasuring && button.Pressed && pressedControl == 0;
-        if (isPressed && IsInside(area, pointer)) drag = (currentWindow, pointer);
+        bool isPressed = !s_isMeasuring && s_button.Pressed && s_pressedControl == 0;
+        if (isPressed && IsInside(area, s_pointer)) s_drag = (s_currentWindow, s_pointer);
     }
 
     // ---- Elements in rows and columns ----
@@ -132,17 +132,17 @@ public static class Gui
 
     public static void FlexibleSpace()
     {
-        if (isMeasuring) areas.Peek().Group.AddSpace();
-        else areas.Peek().Group.NextRect();
+        if (s_isMeasuring) s_areas.Peek().Group.AddSpace();
+        else s_areas.Peek().Group.NextRect();
     }
 
     /// <summary>The rectangle of the last element that was drawn in the current row or column.</summary>
-    public static Rect LastRect => areas.Peek().Group.LastRect;
+    public static Rect LastRect => s_areas.Peek().Group.LastRect;
 
     public static void BeginHorizontal(GuiStyle? style = null, GuiSize size = default) => Begin(false, style, size);
-    public static void EndHorizontal() => areas.Pop();
+    public static void EndHorizontal() => s_areas.Pop();
     public static void BeginVertical(GuiStyle? style = null, GuiSize size = default) => Begin(true, style, size);
-    public static void EndVertical() => areas.Pop();
+    public static void EndVertical() => s_areas.Pop();
 
     /// <summary>Begins a scroll view.</summary>
     /// <remarks>Returns its scroll position, which the player can change with the mouse wheel or by dragging.</remarks>
@@ -157,35 +157,35 @@ public static class Gui
             size.Height ?? 0,
             size.ExpandWidth ?? size.Width is null,
             size.ExpandHeight ?? size.Height is null));
-        if (isMeasuring) return position;
-        var group = areas.Pop().Group;
+        if (s_isMeasuring) return position;
+        var group = s_areas.Pop().Group;
         float hidden = Math.Max(0, group.ContentSize.Y - rect.Height);
-        if (IsInside(rect, pointer))
+        if (IsInside(rect, s_pointer))
         {
             position.Y -= Input.Scroll.Y * 40;
-            if (button.Held && pressedControl == 0 && drag is null) position.Y -= pointer.Y - previousPointer.Y;
+            if (s_button.Held && s_pressedControl == 0 && s_drag is null) position.Y -= s_pointer.Y - s_previousPointer.Y;
         }
         position.Y = float.IsNaN(position.Y) ? 0 : Math.Clamp(position.Y, 0, hidden);
-        Enter(group, rect, areas.Peek().Offset - position);
+        Enter(group, rect, s_areas.Peek().Offset - position);
         return position;
     }
 
-    public static void EndScroll() => areas.Pop();
+    public static void EndScroll() => s_areas.Pop();
 
     private static Rect Begin(bool isVertical, GuiStyle? style, GuiSize size)
     {
-        var outer = areas.Peek();
-        var group = isMeasuring ? outer.Group.AddGroup(isVertical, style, size) : outer.Group.TakeGroup();
+        var outer = s_areas.Peek();
+        var group = s_isMeasuring ? outer.Group.AddGroup(isVertical, style, size) : outer.Group.TakeGroup();
         var rect = outer.Group.LastRect;
         if (style is not null) Draw(rect, "", style);
-        areas.Push(outer with { Group = group });
+        s_areas.Push(outer with { Group = group });
         return rect;
     }
 
     private static void AddOrDraw(string text, GuiStyle style, GuiSize size, Action<Rect, string, GuiStyle> draw)
     {
-        var group = areas.Peek().Group;
-        if (isMeasuring) group.Add(style.SizeOf(text, size.Width ?? float.PositiveInfinity), size, style);
+        var group = s_areas.Peek().Group;
+        if (s_isMeasuring) group.Add(style.SizeOf(text, size.Width ?? float.PositiveInfinity), size, style);
         else draw(group.NextRect(), text, style);
     }
 
@@ -197,39 +197,39 @@ public static class Gui
     {
         if (Drawing is null)
         {
-            if (renderer is { DrawnMesh: not null })
+            if (s_renderer is { DrawnMesh: not null })
             {
-                renderer.Clear();
-                renderer.Fill();
+                s_renderer.Clear();
+                s_renderer.Fill();
             }
             return;
         }
         UpdatePointer();
-        if (EngineObject.IsMissing(renderer))
+        if (EngineObject.IsMissing(s_renderer))
         {
-            renderer = Objects.New("Developer's windows").Add<GuiRenderer>();
-            renderer.SortingOrder = short.MaxValue;
-            renderer.Object.KeepAcrossScenes();
+            s_renderer = Objects.New("Developer's windows").Add<GuiRenderer>();
+            s_renderer.SortingOrder = short.MaxValue;
+            s_renderer.Object.KeepAcrossScenes();
         }
         var screen = new Rect(Vector2.Zero, Display.Main.RenderingSize);
-        root = new GuiGroup(true, null, default);
+        s_root = new GuiGroup(true, null, default);
         Run(measuring: true, screen);
-        root.Measure();
-        root.Arrange(screen);
-        renderer.Clear();
+        s_root.Measure();
+        s_root.Arrange(screen);
+        s_renderer.Clear();
         Run(measuring: false, screen);
-        renderer.Fill();
-        if (!button.Held) (pressedControl, drag) = (0, null);
+        s_renderer.Fill();
+        if (!s_button.Held) (s_pressedControl, s_drag) = (0, null);
     }
 
     private static void Run(bool measuring, Rect screen)
     {
-        isMeasuring = measuring;
-        lastControlId = 0;
+        s_isMeasuring = measuring;
+        s_lastControlId = 0;
         foreach (Action draw in Drawing?.GetInvocationList() ?? [])
         {
-            areas.Clear();
-            areas.Push(new Area(root, screen, Vector2.Zero));
+            s_areas.Clear();
+            s_areas.Push(new Area(s_root, screen, Vector2.Zero));
             (Color, Matrix) = (Color.White, Matrix4x4.Identity);
             Guard.Run(draw, draw.Target);
         }
@@ -245,9 +245,9 @@ public static class Gui
             position = touch.Position;
             held = touch.Phase is TouchPhase.Began or TouchPhase.Moved or TouchPhase.Stationary;
         }
-        previousPointer = pointer;
-        pointer = new Vector2(position.X, Display.Main.RenderingSize.Y - position.Y);
-        button = (held, held && !button.Held, !held && button.Held);
+        s_previousPointer = s_pointer;
+        s_pointer = new Vector2(position.X, Display.Main.RenderingSize.Y - position.Y);
+        s_button = (held, held && !s_button.Held, !held && s_button.Held);
     }
 
     // ---- Drawing ----
@@ -255,50 +255,50 @@ public static class Gui
     private static void Enter(GuiGroup group, Rect rect, Vector2 offset)
     {
         var screenRect = OnScreen(rect);
-        var clip = areas.Peek().Clip;
+        var clip = s_areas.Peek().Clip;
         var min = Vector2.Max(screenRect.Min, clip.Min);
         var max = Vector2.Max(Vector2.Zero, Vector2.Min(screenRect.Max, clip.Max));
-        areas.Push(new Area(group, Rect.Between(min, max), offset));
+        s_areas.Push(new Area(group, Rect.Between(min, max), offset));
     }
 
     /// <summary>Converts a rectangle from the current window or scroll view to screen pixels.</summary>
     private static Rect OnScreen(Rect rect)
     {
-        var corner = rect.Position + areas.Peek().Offset;
+        var corner = rect.Position + s_areas.Peek().Offset;
         var min = Vector2.Transform(corner, Matrix);
         return Rect.Between(min, Vector2.Transform(corner + rect.Size, Matrix));
     }
 
     private static bool IsInside(Rect rect, Vector2 point) =>
-        OnScreen(rect).Contains(point) && areas.Peek().Clip.Contains(point);
+        OnScreen(rect).Contains(point) && s_areas.Peek().Clip.Contains(point);
 
     private static void Draw(Rect rect, string text, GuiStyle style)
     {
-        if (isMeasuring || rect.Width <= 0 || rect.Height <= 0) return;
+        if (s_isMeasuring || rect.Width <= 0 || rect.Height <= 0) return;
         if (style.Background is { } background) Add(rect, new Rect(0, 0, 1, 1), background, style.BackgroundColor);
         if (text.Length == 0) return;
         var screenRect = OnScreen(rect);
         float scale = screenRect.Height / rect.Height;
         var inner = rect.Size - new Vector2(style.Padding.Along(0), style.Padding.Along(1));
-        layout.Generate(text, style.SettingsFor(inner) with { ScaleFactor = scale });
-        glyphs.Clear();
-        layout.Build(glyphs);
+        s_layout.Generate(text, style.SettingsFor(inner) with { ScaleFactor = scale });
+        s_glyphs.Clear();
+        s_layout.Build(s_glyphs);
         var corner = screenRect.Position + new Vector2(style.Padding.Left, style.Padding.Top) * scale;
         float height = Display.Main.RenderingSize.Y;
-        for (int i = 0; i < glyphs.Count; i += 4)
+        for (int i = 0; i < s_glyphs.Count; i += 4)
         {
-            var (low, high) = (glyphs[i], glyphs[i + 2]);
+            var (low, high) = (s_glyphs[i], s_glyphs[i + 2]);
             var min = new Vector2(MathF.Round(corner.X), MathF.Round(height - corner.Y)) + low.Position.XY() * scale;
             var area = new Rect(min, (high.Position - low.Position).XY() * scale);
             var uv = Rect.Between(low.UV, high.UV);
-            var clip = FlipY(areas.Peek().Clip);
-            renderer!.Add(area, uv, GlyphAtlas.Shared.Texture, (Color)low.Color * Color, clip);
+            var clip = FlipY(s_areas.Peek().Clip);
+            s_renderer!.Add(area, uv, GlyphAtlas.Shared.Texture, (Color)low.Color * Color, clip);
         }
     }
 
     private static void Add(Rect rect, Rect uv, Texture texture, Color color)
     {
-        if (!isMeasuring) renderer!.Add(FlipY(OnScreen(rect)), uv, texture, color * Color, FlipY(areas.Peek().Clip));
+        if (!s_isMeasuring) s_renderer!.Add(FlipY(OnScreen(rect)), uv, texture, color * Color, FlipY(s_areas.Peek().Clip));
     }
 
     private static Rect FlipY(Rect r) => r with { Y = Display.Main.RenderingSize.Y - r.YMax };

@@ -14,8 +14,8 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
 
     private const float Spacing = 4;
 
-    private readonly List<Entry> entries = [];
-    private int next;
+    private readonly List<Entry> _entries = [];
+    private int _next;
 
     private int Axis => isVertical ? 1 : 0;
     private Padding Padding => style?.Padding ?? default;
@@ -23,19 +23,19 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
 
     public void Add(Vector2 wanted, GuiSize given, GuiStyle of)
     {
-        entries.Add(new Entry
+        _entries.Add(new Entry
         {
             Size = new(given.Width ?? wanted.X, given.Height ?? wanted.Y),
             StretchesX = given.ExpandWidth ?? (given.Width is null && of.StretchWidth), StretchesY = given.ExpandHeight ?? (given.Height is null && of.StretchHeight)
         });
     }
 
-    public void AddSpace() => entries.Add(new Entry { StretchesX = !isVertical, StretchesY = isVertical });
+    public void AddSpace() => _entries.Add(new Entry { StretchesX = !isVertical, StretchesY = isVertical });
 
     public GuiGroup AddGroup(bool vertical, GuiStyle? of, GuiSize given)
     {
         var group = new GuiGroup(vertical, of, given);
-        entries.Add(new Entry { Group = group });
+        _entries.Add(new Entry { Group = group });
         return group;
     }
 
@@ -43,12 +43,12 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
     /// Each call returns the rectangle of the next entry, in the order in which the entries were added. After the last
     /// one, the rectangle is empty.
     /// </summary>
-    public Rect NextRect() => next < entries.Count ? entries[next++].Bounds : default;
+    public Rect NextRect() => _next < _entries.Count ? _entries[_next++].Bounds : default;
 
     public GuiGroup TakeGroup() =>
-        next < entries.Count && entries[next++].Group is { } group ? group : new GuiGroup(isVertical, style, size);
+        _next < _entries.Count && _entries[_next++].Group is { } group ? group : new GuiGroup(isVertical, style, size);
 
-    public Rect LastRect => next > 0 ? entries[next - 1].Bounds : default;
+    public Rect LastRect => _next > 0 ? _entries[_next - 1].Bounds : default;
 
     /// <summary>Computes the size of this group from the sizes of its entries.</summary>
     /// <remarks>Inner groups are measured first.</remarks>
@@ -56,7 +56,7 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
     {
         var sum = Vector2.Zero;
         bool stretchesX = false, stretchesY = false;
-        foreach (var entry in entries)
+        foreach (var entry in _entries)
         {
             if (entry.Group is { } group) (entry.Size, entry.StretchesX, entry.StretchesY) = group.Measure();
             sum[Axis] += entry.Size[Axis] + (sum[Axis] > 0 ? Spacing : 0);
@@ -74,16 +74,16 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
     {
         var start = bounds.Position + new Vector2(Padding.Left, Padding.Top);
         var inner = bounds.Size - new Vector2(Padding.Along(0), Padding.Along(1));
-        float used = Spacing * Math.Max(0, entries.Count - 1);
+        float used = Spacing * Math.Max(0, _entries.Count - 1);
         int stretching = 0;
-        foreach (var entry in entries)
+        foreach (var entry in _entries)
         {
             used += entry.Size[Axis];
             if (isVertical ? entry.StretchesY : entry.StretchesX) stretching++;
         }
         float share = stretching == 0 ? 0 : Math.Max(0, inner[Axis] - used) / stretching;
         var at = start;
-        foreach (var entry in entries)
+        foreach (var entry in _entries)
         {
             var given = entry.Size;
             if (isVertical ? entry.StretchesY : entry.StretchesX) given[Axis] += share;

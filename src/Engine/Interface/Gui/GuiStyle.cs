@@ -45,13 +45,13 @@ public sealed class GuiStyle
 /// <summary>The styles of all elements for which code does not specify a style.</summary>
 public sealed class GuiSkin
 {
-    private static readonly Color darkBackground = new(0.16f, 0.14f, 0.2f, 0.82f);
+    private static readonly Color s_darkBackground = new(0.16f, 0.14f, 0.2f, 0.82f);
 
     public GuiStyle Label { get; set; } = new() { Padding = new(2) };
-    public GuiStyle Box { get; set; } = new() { BackgroundColor = darkBackground, Background = Plain, Alignment = Alignment.UpperCenter };
+    public GuiStyle Box { get; set; } = new() { BackgroundColor = s_darkBackground, Background = Plain, Alignment = Alignment.UpperCenter };
     public GuiStyle Button { get; set; } = new() { BackgroundColor = new Color(0.24f, 0.56f, 0.52f), Background = Plain, Alignment = Alignment.MiddleCenter };
-    public GuiStyle TextArea { get; set; } = new() { BackgroundColor = darkBackground, Background = Plain, WordWrap = true };
-    public GuiStyle Window { get; set; } = new() { BackgroundColor = darkBackground, Background = Plain, Alignment = Alignment.UpperCenter, Padding = new(10, 10, 26, 10) };
+    public GuiStyle TextArea { get; set; } = new() { BackgroundColor = s_darkBackground, Background = Plain, WordWrap = true };
+    public GuiStyle Window { get; set; } = new() { BackgroundColor = s_darkBackground, Background = Plain, Alignment = Alignment.UpperCenter, Padding = new(10, 10, 26, 10) };
 
     private static Texture Plain
     {

@@ -49,14 +49,14 @@ public static class Layout
 {
     private const int MaxRounds = 10;
 
-    private static List<LayoutRect> marked = [], current = [];
-    private static LayoutRect? rebuilding;
+    private static List<LayoutRect> s_marked = [], s_current = [];
+    private static LayoutRect? s_rebuilding;
 
     static Layout() => Statics.Resetting += () =>
     {
-        marked.Clear();
-        current.Clear();
-        rebuilding = null;
+        s_marked.Clear();
+        s_current.Clear();
+        s_rebuilding = null;
     };
 
     /// <summary>
@@ -70,21 +70,21 @@ public static class Layout
         while (root.ParentRect is { } parent && HasController(parent, drivingChildren: true)) root = parent;
         if (root.IsMarked || !HasController(root)) return;
         root.IsMarked = true;
-        marked.Add(root);
+        s_marked.Add(root);
     }
 
     /// <summary>Requests a layout update for a rectangle that was resized.</summary>
     /// <remarks>Does nothing if the layout update that is running now has resized it.</remarks>
     internal static void MarkResized(LayoutRect rect)
     {
-        if (rebuilding is null || !rect.IsChildOf(rebuilding)) Mark(rect);
+        if (s_rebuilding is null || !rect.IsChildOf(s_rebuilding)) Mark(rect);
     }
 
     /// <summary>Updates the layout of a rectangle and of everything in it immediately.</summary>
     public static void RebuildNow(LayoutRect rect)
     {
-        var outer = rebuilding;
-        rebuilding = rect;
+        var outer = s_rebuilding;
+        s_rebuilding = rect;
         try
         {
             Calculate(rect, axis: 0);
@@ -94,7 +94,7 @@ public static class Layout
         }
         finally
         {
-            rebuilding = outer;
+            s_rebuilding = outer;
         }
     }
 
@@ -104,7 +104,7 @@ public static class Layout
     /// </summary>
     internal static void Flush()
     {
-        if (rebuilding is null) RebuildMarked();
+        if (s_rebuilding is null) RebuildMarked();
     }
 
     /// <summary>
@@ -113,13 +113,13 @@ public static class Layout
     /// </summary>
     internal static void RebuildMarked()
     {
-        for (int round = 0; marked.Count > 0 && round < MaxRounds; round++)
+        for (int round = 0; s_marked.Count > 0 && round < MaxRounds; round++)
         {
-            (marked, current) = (current, marked);
-            foreach (var root in current) root.IsMarked = false;
-            foreach (var root in current)
+            (s_marked, s_current) = (s_current, s_marked);
+            foreach (var root in s_current) root.IsMarked = false;
+            foreach (var root in s_current)
                 if (!root.IsGone && root.Object.ActiveInHierarchy) RebuildNow(root);
-            current.Clear();
+            s_current.Clear();
         }
     }
 

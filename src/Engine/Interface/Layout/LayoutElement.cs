@@ -6,14 +6,14 @@ namespace Engine;
 /// </summary>
 public class LayoutElement : Component, ILayoutSource, ILayoutIgnorer
 {
-    private Vector2 min = new(-1), preferred = new(-1), flexible = new(-1);
+    private Vector2 _min = new(-1), _preferred = new(-1), _flexible = new(-1);
 
-    [Authored] public virtual float MinWidth { get => min.X; set => Change(ref min.X, value); }
-    [Authored] public virtual float MinHeight { get => min.Y; set => Change(ref min.Y, value); }
-    [Authored] public virtual float PreferredWidth { get => preferred.X; set => Change(ref preferred.X, value); }
-    [Authored] public virtual float PreferredHeight { get => preferred.Y; set => Change(ref preferred.Y, value); }
-    [Authored] public virtual float FlexibleWidth { get => flexible.X; set => Change(ref flexible.X, value); }
-    [Authored] public virtual float FlexibleHeight { get => flexible.Y; set => Change(ref flexible.Y, value); }
+    [Authored] public virtual float MinWidth { get => _min.X; set => Change(ref _min.X, value); }
+    [Authored] public virtual float MinHeight { get => _min.Y; set => Change(ref _min.Y, value); }
+    [Authored] public virtual float PreferredWidth { get => _preferred.X; set => Change(ref _preferred.X, value); }
+    [Authored] public virtual float PreferredHeight { get => _preferred.Y; set => Change(ref _preferred.Y, value); }
+    [Authored] public virtual float FlexibleWidth { get => _flexible.X; set => Change(ref _flexible.X, value); }
+    [Authored] public virtual float FlexibleHeight { get => _flexible.Y; set => Change(ref _flexible.Y, value); }
     [Authored] public virtual int LayoutPriority { get; set; } = 1;
 
     /// <summary>True if the surrounding layout group neither moves this element nor reserves space for it.</summary>

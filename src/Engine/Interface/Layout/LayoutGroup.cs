@@ -16,32 +16,32 @@ public readonly record struct Padding(float Left, float Right, float Top, float 
 /// </summary>
 public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
 {
-    private readonly List<LayoutRect> children = [];
-    private readonly LayoutSizes[] sizes = [LayoutSizes.Unset, LayoutSizes.Unset];
-    private Vector2 lastSize;
+    private readonly List<LayoutRect> _children = [];
+    private readonly LayoutSizes[] _sizes = [LayoutSizes.Unset, LayoutSizes.Unset];
+    private Vector2 _lastSize;
 
     [Authored] public virtual Padding Padding { get; set => Change(ref field, value); }
     [Authored] public virtual Alignment ChildAlignment { get; set => Change(ref field, value); }
 
     /// <summary>All active children that don't ignore the layout.</summary>
     /// <remarks>Updated at the beginning of each layout update, when widths are calculated.</remarks>
-    protected IReadOnlyList<LayoutRect> Children => children;
+    protected IReadOnlyList<LayoutRect> Children => _children;
 
     protected LayoutRect Rect => (LayoutRect)Transform;
 
     public virtual int LayoutPriority => 0;
     public bool DrivesChildren => true;
-    public virtual LayoutSizes SizesAlong(int axis) => sizes[axis];
+    public virtual LayoutSizes SizesAlong(int axis) => _sizes[axis];
 
     // ---- Layout callbacks ----
 
     /// <summary>Collects the children. Derived groups must call it first.</summary>
     public virtual void CalculateLayoutInputHorizontal()
     {
-        children.Clear();
+        _children.Clear();
         for (int i = 0; i < Transform.ChildCount; i++)
             if (Transform.Child(i) is LayoutRect { Object.ActiveSelf: true } child && !Ignores(child))
-                children.Add(child);
+                _children.Add(child);
 
         static bool Ignores(LayoutRect child)
         {
@@ -60,7 +60,7 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
 
     /// <summary>Sets the sizes that the group itself requests along an axis, including its padding.</summary>
     protected void SetInput(float min, float preferred, float flexible, int axis) =>
-        sizes[axis] = new LayoutSizes(min, preferred, flexible);
+        _sizes[axis] = new LayoutSizes(min, preferred, flexible);
 
     /// <summary>Sets the distance of a child from the left or upper edge, and its size.</summary>
     protected void SetChild(LayoutRect child, int axis, float position, float size)
@@ -106,8 +106,8 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     /// <remarks>If the rectangle has only moved, the children have moved with it.</remarks>
     protected internal override void OnRectChanged()
     {
-        if (Transform is not LayoutRect rect || rect.Size == lastSize) return;
-        lastSize = rect.Size;
+        if (Transform is not LayoutRect rect || rect.Size == _lastSize) return;
+        _lastSize = rect.Size;
         Layout.MarkResized(rect);
     }
 }

@@ -8,7 +8,7 @@ namespace Engine;
 public abstract class LineLayoutGroup : LayoutGroup
 {
     // One list for each axis, in the order of the children.
-    private readonly List<LayoutSizes>[] childSizes = [[], []];
+    private readonly List<LayoutSizes>[] _childSizes = [[], []];
 
     [Authored] public virtual float Spacing { get; set => Change(ref field, value); }
 
@@ -51,11 +51,11 @@ public abstract class LineLayoutGroup : LayoutGroup
     private void Calculate(int axis)
     {
         float min = 0, preferred = 0, flexible = 0;
-        childSizes[axis].Clear();
+        _childSizes[axis].Clear();
         foreach (var child in Children)
         {
             var sizes = SizesOf(child, axis);
-            childSizes[axis].Add(sizes);
+            _childSizes[axis].Add(sizes);
             if (axis == LineAxis)
             {
                 min += sizes.Min;
@@ -91,7 +91,7 @@ public abstract class LineLayoutGroup : LayoutGroup
         for (int i = 0; i < Children.Count; i++)
         {
             int index = ReverseArrangement ? Children.Count - 1 - i : i;
-            var (child, sizes) = (Children[index], childSizes[axis][index]);
+            var (child, sizes) = (Children[index], _childSizes[axis][index]);
             float size = sizes.Min + (sizes.Preferred - sizes.Min) * preferredShare + sizes.Flexible * share;
             if (Controls(axis)) SetChild(child, axis, position, size);
             else SetChild(child, axis, position + (size - child.Size[axis]) * PartBefore(axis));
@@ -104,7 +104,7 @@ public abstract class LineLayoutGroup : LayoutGroup
         float available = Rect.Size[axis] - Padding.Along(axis);
         for (int i = 0; i < Children.Count; i++)
         {
-            var (child, sizes) = (Children[i], childSizes[axis][i]);
+            var (child, sizes) = (Children[i], _childSizes[axis][i]);
             float size = Math.Max(sizes.Min, sizes.Flexible > 0 ? available : Math.Min(available, sizes.Preferred));
             if (Controls(axis)) SetChild(child, axis, StartOf(axis, size), size);
             else SetChild(child, axis, StartOf(axis, child.Size[axis]));

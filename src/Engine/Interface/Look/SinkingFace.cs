@@ -8,9 +8,9 @@ public class SinkingFace : Component
     private const string Undyed = "Stone";                  // the colour of a disabled control
     private const float SinkSeconds = 0.06f;
 
-    private Selectable? control;
-    private TaskHandle? sinking;
-    private float depth;
+    private Selectable? _control;
+    private TaskHandle? _sinking;
+    private float _depth;
 
     [Authored] public virtual LayoutRect? Face { get; set; }
     /// <summary>
@@ -39,14 +39,14 @@ public class SinkingFace : Component
 
     protected internal override void OnEnabled()
     {
-        control = Get<Selectable>();
-        if (control is not null) control.StateShown += ShowState;
-        ApplyDye(control is null || control.IsInteractable() ? Dye : Undyed);
+        _control = Get<Selectable>();
+        if (_control is not null) _control.StateShown += ShowState;
+        ApplyDye(_control is null || _control.IsInteractable() ? Dye : Undyed);
     }
 
     protected internal override void OnDisabled()
     {
-        if (control is not null) control.StateShown -= ShowState;
+        if (_control is not null) _control.StateShown -= ShowState;
         MoveTo(0);
     }
 
@@ -66,22 +66,22 @@ public class SinkingFace : Component
     {
         ApplyDye(state == SelectionState.Disabled ? Undyed : Dye);
         float to = state == SelectionState.Pressed ? Depth : 0;
-        sinking?.Stop();
-        if (to != depth && Object.ActiveInHierarchy) sinking = StartTask(Sink(to));
+        _sinking?.Stop();
+        if (to != _depth && Object.ActiveInHierarchy) _sinking = StartTask(Sink(to));
     }
 
     private IEnumerator Sink(float to)
     {
-        while (depth != to)
+        while (_depth != to)
         {
-            MoveTo(Maths.MoveTowards(depth, to, Depth * Clock.UnscaledDelta / SinkSeconds));
+            MoveTo(Maths.MoveTowards(_depth, to, Depth * Clock.UnscaledDelta / SinkSeconds));
             yield return null;
         }
     }
 
     private void MoveTo(float to)
     {
-        if (!IsMissing(Face)) Face.AnchoredPosition += new Vector2(0, depth - to);
-        depth = to;
+        if (!IsMissing(Face)) Face.AnchoredPosition += new Vector2(0, _depth - to);
+        _depth = to;
     }
 }

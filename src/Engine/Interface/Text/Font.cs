@@ -12,22 +12,22 @@ namespace Engine;
 /// </remarks>
 public sealed class Font : Asset
 {
-    private static readonly string[] weights = ["Regular", "Bold", "ExtraBold"];
+    private static readonly string[] s_weights = ["Regular", "Bold", "ExtraBold"];
 
-    private readonly Dictionary<(int Codepoint, FontStyle Style), FontFace> faces = [];
-    private readonly FontFace?[] ownFaces = new FontFace?[4];
-    private readonly SKTypeface typeface;
-    private readonly string path;
+    private readonly Dictionary<(int Codepoint, FontStyle Style), FontFace> _faces = [];
+    private readonly FontFace?[] _ownFaces = new FontFace?[4];
+    private readonly SKTypeface _typeface;
+    private readonly string _path;
 
-    private int systemFontsVersion;
+    private int _systemFontsVersion;
 
-    private Font(SKTypeface typeface, string path) => (this.typeface, this.path) = (typeface, path);
+    private Font(SKTypeface typeface, string path) => (_typeface, _path) = (typeface, path);
 
-    static Font() => Statics.Resetting += () => defaultFont = null;
+    static Font() => Statics.Resetting += () => s_defaultFont = null;
 
-    private static Font? defaultFont;
+    private static Font? s_defaultFont;
 
-    public static Font Default => defaultFont ??= Resources.Load<Font>("Fonts/Hopround-Bold") ?? FromSystem();
+    public static Font Default => s_defaultFont ??= Resources.Load<Font>("Fonts/Hopround-Bold") ?? FromSystem();
 
     /// <summary>The texture with the glyphs of all fonts.</summary>
     public Texture Texture => GlyphAtlas.Shared.Texture;
@@ -63,31 +63,31 @@ public sealed class Font : Asset
     /// <remarks>It belongs to this font or, if this font lacks the character, to a system font.</remarks>
     internal FontFace FaceFor(int codepoint, FontStyle style)
     {
-        if (systemFontsVersion != SystemFonts.Version)
+        if (_systemFontsVersion != SystemFonts.Version)
         {
-            systemFontsVersion = SystemFonts.Version;
-            faces.Clear();
+            _systemFontsVersion = SystemFonts.Version;
+            _faces.Clear();
         }
-        if (faces.TryGetValue((codepoint, style), out var cached)) return cached;
+        if (_faces.TryGetValue((codepoint, style), out var cached)) return cached;
         var face = Own(style);
         // If no font has the character, this one draws an empty box.
         if (!face.Has(codepoint)) face = SystemFonts.Find(codepoint, face.Typeface.FontWeight, style) ?? face;
-        return faces[(codepoint, style)] = face;
+        return _faces[(codepoint, style)] = face;
     }
 
-    internal FontFace Own(FontStyle style) => ownFaces[(int)style] ??= CreateFace(style);
+    internal FontFace Own(FontStyle style) => _ownFaces[(int)style] ??= CreateFace(style);
 
     private FontFace CreateFace(FontStyle style)
     {
         var bolder = style.HasFlag(FontStyle.Bold) ? FindBolder() : null;
         var faked = bolder is null ? style : style & ~FontStyle.Bold;
-        return new FontFace(bolder ?? typeface, faked);
+        return new FontFace(bolder ?? _typeface, faked);
     }
 
     private SKTypeface? FindBolder()
     {
-        int dash = path.LastIndexOf('-');
-        int weight = dash < 0 ? -1 : Array.IndexOf(weights, path[(dash + 1)..]);
-        return weight < 0 || weight + 1 >= weights.Length ? null : Resources.Load<Font>(path[..(dash + 1)] + weights[weight + 1])?.typeface;
+        int dash = _path.LastIndexOf('-');
+        int weight = dash < 0 ? -1 : Array.IndexOf(s_weights, _path[(dash + 1)..]);
+        return weight < 0 || weight + 1 >= s_weights.Length ? null : Resources.Load<Font>(_path[..(dash + 1)] + s_weights[weight + 1])?._typeface;
     }
 }

@@ -13,13 +13,13 @@ internal sealed class FontFace
     // For fonts that are already bold: thicker strokes would fill the gaps in dense characters.
     private const float BoldThickening = 0.02f;
 
-    private static int lastId;
+    private static int s_lastId;
 
-    private readonly HarfBuzzSharp.Font shaper;
-    private readonly SKFont measure;
-    private readonly Dictionary<ushort, SKRect> inkBounds = [];
+    private readonly HarfBuzzSharp.Font _shaper;
+    private readonly SKFont _measure;
+    private readonly Dictionary<ushort, SKRect> _inkBounds = [];
 
-    public int Id { get; } = Interlocked.Increment(ref lastId);
+    public int Id { get; } = Interlocked.Increment(ref s_lastId);
     public SKTypeface Typeface { get; }
     /// <summary>Bold or italic, if this style has to be imitated because the font has no face for it.</summary>
     public FontStyle Faked { get; }
@@ -32,8 +32,8 @@ internal sealed class FontFace
         Typeface = typeface;
         Faked = faked;
         UnitsPerEm = Math.Max(1, typeface.UnitsPerEm);
-        measure = new SKFont(typeface, UnitsPerEm) { Hinting = SKFontHinting.None, LinearMetrics = true };
-        var metrics = measure.Metrics;
+        _measure = new SKFont(typeface, UnitsPerEm) { Hinting = SKFontHinting.None, LinearMetrics = true };
+        var metrics = _measure.Metrics;
         Ascent = -metrics.Ascent / UnitsPerEm;
         Descent = (metrics.Descent + metrics.Leading) / UnitsPerEm;
 
@@ -46,16 +46,16 @@ internal sealed class FontFace
             return new Blob(handle.AddrOfPinnedObject(), data.Length, MemoryMode.ReadOnly, handle.Free);
         })
         { UnitsPerEm = (int)UnitsPerEm };
-        shaper = new HarfBuzzSharp.Font(face);
-        shaper.SetScale((int)UnitsPerEm, (int)UnitsPerEm);
-        shaper.SetFunctionsOpenType();
+        _shaper = new HarfBuzzSharp.Font(face);
+        _shaper.SetScale((int)UnitsPerEm, (int)UnitsPerEm);
+        _shaper.SetFunctionsOpenType();
         if (typeface.VariationDesignPosition is { Length: > 0 } axes)
-            shaper.SetVariations([.. axes.Select(axis => new Variation { Tag = (uint)axis.Axis, Value = axis.Value })]);
+            _shaper.SetVariations([.. axes.Select(axis => new Variation { Tag = (uint)axis.Axis, Value = axis.Value })]);
     }
 
-    public bool Has(int codepoint) => measure.GetGlyph(codepoint) != 0;
+    public bool Has(int codepoint) => _measure.GetGlyph(codepoint) != 0;
 
-    public void Shape(HarfBuzzSharp.Buffer run) => shaper.Shape(run);
+    public void Shape(HarfBuzzSharp.Buffer run) => _shaper.Shape(run);
 
     /// <summary>Returns the outline of a glyph, in pixels with y pointing down.</summary>
     /// <remarks>Null if the glyph has no outline, such as a colour emoji.</remarks>
@@ -75,12 +75,12 @@ internal sealed class FontFace
     /// <summary>Returns the bounding box of the visible part of a glyph, in em with y pointing up.</summary>
     public Rect InkOf(ushort glyph)
     {
-        if (!inkBounds.TryGetValue(glyph, out var bounds))
+        if (!_inkBounds.TryGetValue(glyph, out var bounds))
         {
             Span<float> widths = stackalloc float[1];
             Span<SKRect> results = stackalloc SKRect[1];
-            measure.GetGlyphWidths([glyph], widths, results);
-            inkBounds[glyph] = bounds = results[0];
+            _measure.GetGlyphWidths([glyph], widths, results);
+            _inkBounds[glyph] = bounds = results[0];
         }
         return new Rect(bounds.Left / UnitsPerEm, -bounds.Bottom / UnitsPerEm, bounds.Width / UnitsPerEm, bounds.Height / UnitsPerEm);
     }

@@ -31,10 +31,10 @@ internal sealed class GlyphAtlas
         public int End { get; set; }
     }
 
-    private readonly Dictionary<Key, GlyphImage> images = [];
-    private readonly Dictionary<(int Face, int Size), SKFont> sized = [];
-    private readonly List<Shelf> shelves = [];
-    private readonly SKPaint paint = new() { IsAntialias = true, Color = SKColors.Black, StrokeJoin = SKStrokeJoin.Round };
+    private readonly Dictionary<Key, GlyphImage> _images = [];
+    private readonly Dictionary<(int Face, int Size), SKFont> _sized = [];
+    private readonly List<Shelf> _shelves = [];
+    private readonly SKPaint _paint = new() { IsAntialias = true, Color = SKColors.Black, StrokeJoin = SKStrokeJoin.Round };
 
     public Texture Texture { get; } = new() { Name = "Letters" };
     public static GlyphAtlas Shared { get; } = new();
@@ -52,9 +52,9 @@ internal sealed class GlyphAtlas
     public GlyphImage Find(FontFace face, ushort glyph, int size, int quarter)
     {
         var key = new Key(face.Id, glyph, (short)size, (byte)quarter);
-        if (images.TryGetValue(key, out var cached)) return cached;
+        if (_images.TryGetValue(key, out var cached)) return cached;
         var drawn = Draw(face, glyph, size, quarter);
-        return images[key] = drawn;
+        return _images[key] = drawn;
     }
 
     public Rect RectOf(in GlyphImage image) =>
@@ -70,8 +70,8 @@ internal sealed class GlyphAtlas
     {
         Version++;
         Side = Math.Min(MaxSide, Side * 2);
-        images.Clear();
-        shelves.Clear();
+        _images.Clear();
+        _shelves.Clear();
         Texture.Resize(Side, Side);
     }
 
@@ -81,11 +81,11 @@ internal sealed class GlyphAtlas
     {
         var font = GetFont(face, size);
         using var outline = face.Outline(font, glyph);
-        paint.StrokeWidth = face.Thicken(size);
-        paint.Style = paint.StrokeWidth > 0 ? SKPaintStyle.StrokeAndFill : SKPaintStyle.Fill;
+        _paint.StrokeWidth = face.Thicken(size);
+        _paint.Style = _paint.StrokeWidth > 0 ? SKPaintStyle.StrokeAndFill : SKPaintStyle.Fill;
         var bounds = outline?.Bounds ?? MeasureGlyph(font, glyph);
         if (bounds.Width <= 0 || bounds.Height <= 0) return default;
-        bounds.Inflate(paint.StrokeWidth / 2, paint.StrokeWidth / 2);
+        bounds.Inflate(_paint.StrokeWidth / 2, _paint.StrokeWidth / 2);
 
         // Add a transparent border of one pixel. Without it, parts of neighbouring glyphs would be visible when the
         // glyph is drawn between pixels.
@@ -96,7 +96,7 @@ internal sealed class GlyphAtlas
         using (var canvas = new SKCanvas(bitmap))
         {
             canvas.Translate(quarter / 4f - left, -top);
-            if (outline is not null) canvas.DrawPath(outline, paint);
+            if (outline is not null) canvas.DrawPath(outline, _paint);
             else DrawColored(canvas, font, glyph);
         }
         return Store(MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan()), width, height, left, -(top + height), outline is null);
@@ -104,8 +104,8 @@ internal sealed class GlyphAtlas
 
     private SKFont GetFont(FontFace face, int size)
     {
-        if (!sized.TryGetValue((face.Id, size), out var font))
-            sized[(face.Id, size)] = font = new SKFont(face.Typeface, size) { Subpixel = true, Hinting = SKFontHinting.None, LinearMetrics = true, Edging = SKFontEdging.Antialias };
+        if (!_sized.TryGetValue((face.Id, size), out var font))
+            _sized[(face.Id, size)] = font = new SKFont(face.Typeface, size) { Subpixel = true, Hinting = SKFontHinting.None, LinearMetrics = true, Edging = SKFontEdging.Antialias };
         return font;
     }
 
@@ -123,7 +123,7 @@ internal sealed class GlyphAtlas
         using var builder = new SKTextBlobBuilder();
         builder.AddPositionedRun([glyph], font, [SKPoint.Empty]);
         using var blob = builder.Build();
-        if (blob is not null) canvas.DrawText(blob, 0, 0, paint);
+        if (blob is not null) canvas.DrawText(blob, 0, 0, _paint);
     }
 
     // ---- Storage ----
@@ -151,12 +151,12 @@ internal sealed class GlyphAtlas
 
     private Shelf? FindShelf(int width, int height)
     {
-        foreach (var shelf in shelves)
+        foreach (var shelf in _shelves)
             if (shelf.Height >= height && shelf.Height <= height * 1.25f + 2 && shelf.End + width <= Side) return shelf;
-        int y = shelves.Count == 0 ? 0 : shelves[^1].Y + shelves[^1].Height;
+        int y = _shelves.Count == 0 ? 0 : _shelves[^1].Y + _shelves[^1].Height;
         if (y + height > Side || width > Side) return null;
         var created = new Shelf(y, Math.Min(Side - y, height + height / 8));
-        shelves.Add(created);
+        _shelves.Add(created);
         return created;
     }
 

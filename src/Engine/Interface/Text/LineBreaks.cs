@@ -11,8 +11,8 @@ public enum LineBreak : byte { None, May, Must }
 /// </summary>
 public static unsafe class LineBreaks
 {
-    private static readonly SearchValues<char> neverFirst = SearchValues.Create("、。，．！？：；）」』】〉》ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ…,.!?:;)%");
-    private static readonly SearchValues<char> neverLast = SearchValues.Create("（「『【〈《([");
+    private static readonly SearchValues<char> s_neverFirst = SearchValues.Create("、。，．！？：；）」』】〉》ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ…,.!?:;)%");
+    private static readonly SearchValues<char> s_neverLast = SearchValues.Create("（「『【〈《([");
 
     /// <summary>Returns for each character whether a line can or must end before it.</summary>
     /// <remarks>The last element stands for the end of the text.</remarks>
@@ -36,7 +36,7 @@ public static unsafe class LineBreaks
         if (char.IsWhiteSpace(after) || char.IsLowSurrogate(after)) return LineBreak.None;
         if (before is ' ' or '\t' or '\u200B' or '\u3000') return LineBreak.May;
         if (before is '-' or '–' && char.IsLetter(after)) return LineBreak.May;
-        return (IsWide(before) || IsWide(after)) && !neverFirst.Contains(after) && !neverLast.Contains(before) ? LineBreak.May : LineBreak.None;
+        return (IsWide(before) || IsWide(after)) && !s_neverFirst.Contains(after) && !s_neverLast.Contains(before) ? LineBreak.May : LineBreak.None;
     }
 
     /// <summary>Returns whether a character is Chinese, Japanese or full-width.</summary>
@@ -51,9 +51,9 @@ public static unsafe class LineBreaks
     {
         private const int Lines = 2, Done = -1;             // constants of the ICU library: UBRK_LINE and UBRK_DONE
 
-        private static readonly delegate* unmanaged[Cdecl]<int, byte*, char*, int, int*, nint> open;
-        private static readonly delegate* unmanaged[Cdecl]<nint, int> next;
-        private static readonly delegate* unmanaged[Cdecl]<nint, void> close;
+        private static readonly delegate* unmanaged[Cdecl]<int, byte*, char*, int, int*, nint> s_open;
+        private static readonly delegate* unmanaged[Cdecl]<nint, int> s_next;
+        private static readonly delegate* unmanaged[Cdecl]<nint, void> s_close;
 
         static ThaiWords()
         {
@@ -62,9 +62,9 @@ public static unsafe class LineBreaks
             {
                 if (!NativeLibrary.TryLoad($"libicuuc.so.{version}", out nint library)) continue;
                 if (!NativeLibrary.TryGetExport(library, $"ubrk_open_{version}", out nint found)) continue;
-                open = (delegate* unmanaged[Cdecl]<int, byte*, char*, int, int*, nint>)found;
-                next = (delegate* unmanaged[Cdecl]<nint, int>)NativeLibrary.GetExport(library, $"ubrk_next_{version}");
-                close = (delegate* unmanaged[Cdecl]<nint, void>)NativeLibrary.GetExport(library, $"ubrk_close_{version}");
+                s_open = (delegate* unmanaged[Cdecl]<int, byte*, char*, int, int*, nint>)found;
+                s_next = (delegate* unmanaged[Cdecl]<nint, int>)NativeLibrary.GetExport(library, $"ubrk_next_{version}");
+                s_close = (delegate* unmanaged[Cdecl]<nint, void>)NativeLibrary.GetExport(library, $"ubrk_close_{version}");
                 return;
             }
         }
@@ -76,7 +76,7 @@ public static unsafe class LineBreaks
             fixed (char* characters = text)
             fixed (byte* language = "th\0"u8)
             {
-                if (open != null) words = open(Lines, language, characters, text.Length, &error);
+                if (s_open != null) words = s_open(Lines, language, characters, text.Length, &error);
                 if (words == 0 || error > 0)
                 {
                     // Without the ICU library, a line can end between any two Thai letters.
@@ -84,9 +84,9 @@ public static unsafe class LineBreaks
                         if (IsThai(text[i - 1]) && IsThai(text[i])) breaks[i] = LineBreak.May;
                     return;
                 }
-                for (int at = next(words); at != Done; at = next(words))
+                for (int at = s_next(words); at != Done; at = s_next(words))
                     if (at > 0 && at < text.Length && IsThai(text[at - 1]) && IsThai(text[at])) breaks[at] = LineBreak.May;
-                close(words);
+                s_close(words);
             }
         }
     }

@@ -15,7 +15,7 @@ internal readonly record struct Mark(FontStyle Style, Color32? Color);
 /// </remarks>
 internal static class Markup
 {
-    private static readonly Dictionary<string, Color32> colors = new(StringComparer.OrdinalIgnoreCase)
+    private static readonly Dictionary<string, Color32> s_colors = new(StringComparer.OrdinalIgnoreCase)
     {
         ["white"] = Color.White, ["black"] = Color.Black, ["grey"] = Color.Grey, ["red"] = Color.Red, ["green"] = Color.Green, ["blue"] = Color.Blue,
         ["yellow"] = Color.Yellow, ["orange"] = new Color(1, 0.6f, 0.1f), ["purple"] = new Color(0.5f, 0.2f, 0.6f)
@@ -58,7 +58,7 @@ internal static class Markup
             }
             if (!name.StartsWith("color=")) return false;
             var value = name[6..].Trim('"').ToString();
-            if (colors.TryGetValue(value, out var named)) openColors.Push(named);
+            if (s_colors.TryGetValue(value, out var named)) openColors.Push(named);
             else if (Color.TryParse(value, out var parsed)) openColors.Push(parsed);
             else return false;
             return true;

@@ -25,55 +25,55 @@ internal sealed class ShapedText
 
     private readonly record struct Key(string Text, Font Font, FontStyle Style, bool RichText);
 
-    private static readonly Dictionary<Key, ShapedText> cache = [];
-    private static readonly HarfBuzzSharp.Buffer run = new();
+    private static readonly Dictionary<Key, ShapedText> s_cache = [];
+    private static readonly HarfBuzzSharp.Buffer s_run = new();
 
-    private readonly string text;
-    private readonly List<Mark> marks = [];
-    private readonly List<int> sourceIndices = [];
-    private readonly List<ShapedGlyph> glyphs = [];
-    private readonly LineBreak[] breaks;
+    private readonly string _text;
+    private readonly List<Mark> _marks = [];
+    private readonly List<int> _sourceIndices = [];
+    private readonly List<ShapedGlyph> _glyphs = [];
+    private readonly LineBreak[] _breaks;
 
     /// <summary>Distances from the baseline to the top and to the bottom of a line, in em.</summary>
     public float Ascent { get; private set; }
     public float Descent { get; private set; }
     /// <summary>Width of all glyphs in a single line, in em, including spaces at the end.</summary>
     public float Width { get; private set; }
-    public IReadOnlyList<ShapedGlyph> Glyphs => glyphs;
+    public IReadOnlyList<ShapedGlyph> Glyphs => _glyphs;
 
     static ShapedText() => Statics.Resetting += Forget;
 
     public static ShapedText Of(string text, Font font, FontStyle style, bool richText)
     {
         var key = new Key(text, font, style, richText);
-        if (cache.TryGetValue(key, out var cached)) return cached;
-        if (cache.Count >= MaxCached) cache.Clear();
-        return cache[key] = new ShapedText(text, font, style, richText);
+        if (s_cache.TryGetValue(key, out var cached)) return cached;
+        if (s_cache.Count >= MaxCached) s_cache.Clear();
+        return s_cache[key] = new ShapedText(text, font, style, richText);
     }
 
-    public static void Forget() => cache.Clear();
+    public static void Forget() => s_cache.Clear();
 
     private ShapedText(string source, Font font, FontStyle style, bool richText)
     {
-        if (richText && source.Contains('<')) text = Markup.Read(source, style, marks, sourceIndices);
+        if (richText && source.Contains('<')) _text = Markup.Read(source, style, _marks, _sourceIndices);
         else
         {
-            text = source;
-            marks.Add(new Mark(style, null));
+            _text = source;
+            _marks.Add(new Mark(style, null));
         }
-        breaks = LineBreaks.Find(text);
+        _breaks = LineBreaks.Find(_text);
         Ascent = font.Own(style).Ascent;
         Descent = font.Own(style).Descent;
         ShapeRuns(font);
     }
 
-    private Mark MarkAt(int at) => marks[Math.Min(at, marks.Count - 1)];
+    private Mark MarkAt(int at) => _marks[Math.Min(at, _marks.Count - 1)];
 
     /// <summary>
     /// Converts the index of a character in the plain text to its index in the source text, which contains the tags.
     /// </summary>
     public int SourceIndexOf(int at) =>
-        sourceIndices.Count == 0 ? at : at < sourceIndices.Count ? sourceIndices[at] : sourceIndices[^1] + 1;
+        _sourceIndices.Count == 0 ? at : at < _sourceIndices.Count ? _sourceIndices[at] : _sourceIndices[^1] + 1;
 
     // ---- Shaping ----
 
@@ -85,19 +85,19 @@ internal sealed class ShapedText
         var mark = default(Mark);
         var script = Script.Common;
         int start = 0;
-        for (int i = 0, length; i < text.Length; i += length)
+        for (int i = 0, length; i < _text.Length; i += length)
         {
             Rune rune;
             Script runeScript;
-            if (text[i] < 128 && (i + 1 == text.Length || text[i + 1] < 128))       // a fast path for ASCII characters
+            if (_text[i] < 128 && (i + 1 == _text.Length || _text[i + 1] < 128))    // a fast path for ASCII characters
             {
-                (rune, length) = (new Rune(text[i]), 1);
-                runeScript = char.IsAsciiLetter(text[i]) ? Script.Latin : Script.Common;
+                (rune, length) = (new Rune(_text[i]), 1);
+                runeScript = char.IsAsciiLetter(_text[i]) ? Script.Latin : Script.Common;
             }
             else
             {
-                length = StringInfo.GetNextTextElementLength(text, i);
-                Rune.DecodeFromUtf16(text.AsSpan(i), out rune, out _);
+                length = StringInfo.GetNextTextElementLength(_text, i);
+                Rune.DecodeFromUtf16(_text.AsSpan(i), out rune, out _);
                 runeScript = UnicodeFunctions.Default.GetScript((uint)rune.Value);
             }
             // Characters that all scripts share, such as combining marks and joiners, continue the script of the text
@@ -106,7 +106,7 @@ internal sealed class ShapedText
             bool keepsFace = face is not null && mark == MarkAt(i) && (rune.Value < ' ' || rune.Value > 127 && isShared && (IsInvisible(rune) || face.Has(rune.Value)));
             var newFace = keepsFace ? face : font.FaceFor(rune.Value < ' ' ? ' ' : rune.Value, MarkAt(i).Style);
             bool isNewScript = !isShared && script != Script.Common && runeScript != script;
-            if (face is not null && (newFace != face || mark != MarkAt(i) || isNewScript || text[i - 1] == '\n'))
+            if (face is not null && (newFace != face || mark != MarkAt(i) || isNewScript || _text[i - 1] == '\n'))
             {
                 Shape(face, mark, start, i);
                 start = i;
@@ -116,7 +116,7 @@ internal sealed class ShapedText
             face = newFace;
             mark = MarkAt(i);
         }
-        if (face is not null) Shape(face, mark, start, text.Length);
+        if (face is not null) Shape(face, mark, start, _text.Length);
     }
 
     private static bool IsInvisible(Rune rune) =>
@@ -124,25 +124,25 @@ internal sealed class ShapedText
 
     private void Shape(FontFace face, Mark mark, int start, int end)
     {
-        run.ClearContents();
-        run.AddUtf16(text.AsSpan(), start, end - start);
-        run.GuessSegmentProperties();
-        face.Shape(run);
-        var infos = run.GetGlyphInfoSpan();
-        var positions = run.GetGlyphPositionSpan();
+        s_run.ClearContents();
+        s_run.AddUtf16(_text.AsSpan(), start, end - start);
+        s_run.GuessSegmentProperties();
+        face.Shape(s_run);
+        var infos = s_run.GetGlyphInfoSpan();
+        var positions = s_run.GetGlyphPositionSpan();
         float em = 1 / face.UnitsPerEm;
         for (int i = 0; i < infos.Length; i++)
         {
             int at = (int)infos[i].Cluster;
-            float advance = text[at] < ' ' && text[at] != '\t' ? 0 : positions[i].XAdvance * em;
-            glyphs.Add(new ShapedGlyph(face, (ushort)infos[i].Codepoint, at, advance, positions[i].XOffset * em, positions[i].YOffset * em, mark.Color));
+            float advance = _text[at] < ' ' && _text[at] != '\t' ? 0 : positions[i].XAdvance * em;
+            _glyphs.Add(new ShapedGlyph(face, (ushort)infos[i].Codepoint, at, advance, positions[i].XOffset * em, positions[i].YOffset * em, mark.Color));
             Width += advance;
         }
         Ascent = Math.Max(Ascent, face.Ascent);
         Descent = Math.Max(Descent, face.Descent);
     }
 
-    public bool IsDrawn(in ShapedGlyph glyph) => text[glyph.At] > ' ' && text[glyph.At] != '\u200B';
+    public bool IsDrawn(in ShapedGlyph glyph) => _text[glyph.At] > ' ' && _text[glyph.At] != '\u200B';
 
     // ---- Lines ----
 
@@ -153,23 +153,23 @@ internal sealed class ShapedText
         maxWidth += 1e-4f;
         int first = 0, mayBreak = 0;
         float width = 0, drawn = 0, drawnAtBreak = 0;
-        for (int i = 0; i < glyphs.Count; i++)
+        for (int i = 0; i < _glyphs.Count; i++)
         {
-            int at = glyphs[i].At;
-            bool beginsCluster = i == 0 || glyphs[i - 1].At != at;
+            int at = _glyphs[i].At;
+            bool beginsCluster = i == 0 || _glyphs[i - 1].At != at;
             if (beginsCluster && i > first)
             {
-                if (breaks[at] == LineBreak.Must)
+                if (_breaks[at] == LineBreak.Must)
                 {
                     EndLine(i, drawn);
                     i--;
                     continue;
                 }
-                if (breaks[at] == LineBreak.May) (mayBreak, drawnAtBreak) = (i, drawn);
+                if (_breaks[at] == LineBreak.May) (mayBreak, drawnAtBreak) = (i, drawn);
             }
-            width += glyphs[i].Advance;
+            width += _glyphs[i].Advance;
             // Spaces at the end of a line may extend beyond its maximum width.
-            if (char.IsWhiteSpace(text[at])) continue;
+            if (char.IsWhiteSpace(_text[at])) continue;
             if (width > maxWidth)
             {
                 int cut = mayBreak > first ? mayBreak : BeginOfCluster(i);
@@ -182,13 +182,13 @@ internal sealed class ShapedText
             }
             drawn = width;
         }
-        if (first < glyphs.Count || lines.Count == 0) EndLine(glyphs.Count, drawn);
-        if (breaks[^1] == LineBreak.Must)
-            lines.Add(new TextLine(glyphs.Count, glyphs.Count, SourceIndexOf(text.Length), 0));
+        if (first < _glyphs.Count || lines.Count == 0) EndLine(_glyphs.Count, drawn);
+        if (_breaks[^1] == LineBreak.Must)
+            lines.Add(new TextLine(_glyphs.Count, _glyphs.Count, SourceIndexOf(_text.Length), 0));
 
         void EndLine(int end, float lineWidth)
         {
-            lines.Add(new TextLine(first, end, lines.Count == 0 ? 0 : SourceIndexOf(glyphs[first].At), lineWidth));
+            lines.Add(new TextLine(first, end, lines.Count == 0 ? 0 : SourceIndexOf(_glyphs[first].At), lineWidth));
             first = mayBreak = end;
             width = drawn = 0;
         }
@@ -198,27 +198,27 @@ internal sealed class ShapedText
     /// Returns whether a line begins in the middle of a word, because the word was wider than a line.
     /// </summary>
     public bool BreaksWord(TextLine line) =>
-        line.FirstGlyph > 0 && line.FirstGlyph < glyphs.Count && breaks[glyphs[line.FirstGlyph].At] == LineBreak.None;
+        line.FirstGlyph > 0 && line.FirstGlyph < _glyphs.Count && _breaks[_glyphs[line.FirstGlyph].At] == LineBreak.None;
 
     /// <summary>Returns the width of a line in em, including the spaces at its end.</summary>
     public float FullWidthOf(TextLine line)
     {
         float width = 0;
-        for (int i = line.FirstGlyph; i < line.EndGlyph; i++) width += glyphs[i].Advance;
+        for (int i = line.FirstGlyph; i < line.EndGlyph; i++) width += _glyphs[i].Advance;
         return width;
     }
 
     public float WidthBefore(int character)
     {
         float width = 0;
-        foreach (var glyph in glyphs)
+        foreach (var glyph in _glyphs)
             if (glyph.At < character) width += glyph.Advance;
         return width;
     }
 
     private int BeginOfCluster(int glyph)
     {
-        while (glyph > 0 && glyphs[glyph - 1].At == glyphs[glyph].At) glyph--;
+        while (glyph > 0 && _glyphs[glyph - 1].At == _glyphs[glyph].At) glyph--;
         return glyph;
     }
 
@@ -230,7 +230,7 @@ internal sealed class ShapedText
         float x = 0;
         for (int i = line.FirstGlyph; i < line.EndGlyph; i++)
         {
-            var glyph = glyphs[i];
+            var glyph = _glyphs[i];
             var ink = glyph.Face.InkOf(glyph.Id);
             if (IsDrawn(glyph) && ink.Width > 0)
             {

@@ -9,8 +9,8 @@ internal static class SystemFonts
     // The weight of a font may be this much lower than that of the text; a lighter font is thickened.
     private const int MaxWeightDifference = 100;
 
-    private static readonly Dictionary<string, FontFace> byName = [];
-    private static readonly Dictionary<(Script Script, int Weight, FontStyle Style), FontFace> byScript = [];
+    private static readonly Dictionary<string, FontFace> s_byName = [];
+    private static readonly Dictionary<(Script Script, int Weight, FontStyle Style), FontFace> s_byScript = [];
 
     static SystemFonts() => Statics.Resetting += () => Language = "en";
 
@@ -21,7 +21,7 @@ internal static class SystemFonts
         {
             if (field == value) return;
             field = value;
-            byScript.Clear();
+            s_byScript.Clear();
             ShapedText.Forget();
             Version++;
             GlyphAtlas.Shared.InvalidateGlyphs();
@@ -40,9 +40,9 @@ internal static class SystemFonts
         // Querying the system takes 0.4 ms. So first try the last font that was found for the same script, because it
         // has most of the characters.
         var script = UnicodeFunctions.Default.GetScript((uint)codepoint);
-        if (byScript.TryGetValue((script, weight, style), out var cached) && cached.Has(codepoint)) return cached;
+        if (s_byScript.TryGetValue((script, weight, style), out var cached) && cached.Has(codepoint)) return cached;
         if (QuerySystem(codepoint, weight, style) is { } found && found.Has(codepoint))
-            return byScript[(script, weight, style)] = found;
+            return s_byScript[(script, weight, style)] = found;
         Log.WarnOnce($"no installed font has all characters of the script \"{script}\"; missing characters are drawn as boxes");
         return null;
     }
@@ -57,7 +57,7 @@ internal static class SystemFonts
         bool isTooThin = typeface.FontWeight < (style.HasFlag(FontStyle.Bold) ? weight : weight - MaxWeightDifference);
         var faked = style & FontStyle.Italic | (isTooThin ? FontStyle.Bold : FontStyle.Normal);
         var name = $"{typeface.FamilyName} {typeface.FontWeight} {faked}";
-        if (!byName.TryGetValue(name, out var face)) byName[name] = face = new FontFace(typeface, faked);
+        if (!s_byName.TryGetValue(name, out var face)) s_byName[name] = face = new FontFace(typeface, faked);
         return face;
     }
 

@@ -3,34 +3,34 @@ namespace Engine;
 /// <summary>Shows a text in its rectangle. If <see cref="RichText"/> is true, the text can contain tags.</summary>
 public class Text : Graphic
 {
-    private readonly FontData data = new();
-    private readonly TextLayout layout = new();
-    // X: width in a single line. Y: height when wrapped at widthForHeight. NaN if not measured yet.
-    private Vector2 measuredSize = new(float.NaN);
-    private float widthForHeight;
+    private readonly FontData _data = new();
+    private readonly TextLayout _layout = new();
+    // X: width in a single line. Y: height when wrapped at _widthForHeight. NaN if not measured yet.
+    private Vector2 _measuredSize = new(float.NaN);
+    private float _widthForHeight;
 
     [Authored] public virtual string Value { get; set => Change(ref field, value ?? ""); } = "";
 
     /// <summary>Null for the game's default font.</summary>
-    [Authored] public virtual Font? Font { get => data.Font; set => Change(ref data.Font, value); }
-    [Authored] public virtual int Size { get => data.Size; set => Change(ref data.Size, value); }
-    [Authored] public virtual FontStyle Style { get => data.Style; set => Change(ref data.Style, value); }
-    [Authored] public virtual Alignment Alignment { get => data.Alignment; set => Change(ref data.Alignment, value); }
+    [Authored] public virtual Font? Font { get => _data.Font; set => Change(ref _data.Font, value); }
+    [Authored] public virtual int Size { get => _data.Size; set => Change(ref _data.Size, value); }
+    [Authored] public virtual FontStyle Style { get => _data.Style; set => Change(ref _data.Style, value); }
+    [Authored] public virtual Alignment Alignment { get => _data.Alignment; set => Change(ref _data.Alignment, value); }
     /// <summary>
     /// Aligns the visible shapes of the letters, and ignores the empty margins that they have in the font.
     /// </summary>
-    [Authored] public virtual bool AlignByGeometry { get => data.AlignByGeometry; set => Change(ref data.AlignByGeometry, value); }
+    [Authored] public virtual bool AlignByGeometry { get => _data.AlignByGeometry; set => Change(ref _data.AlignByGeometry, value); }
     /// <summary>
     /// Uses the largest size from <see cref="MinSize"/> to <see cref="MaxSize"/> at which the text fits into its
     /// rectangle, and ignores <see cref="Size"/>.
     /// </summary>
-    [Authored] public virtual bool BestFit { get => data.BestFit; set => Change(ref data.BestFit, value); }
-    [Authored] public virtual int MinSize { get => data.MinSize; set => Change(ref data.MinSize, value); }
-    [Authored] public virtual int MaxSize { get => data.MaxSize; set => Change(ref data.MaxSize, value); }
-    [Authored] public virtual bool RichText { get => data.RichText; set => Change(ref data.RichText, value); }
-    [Authored] public virtual HorizontalOverflow HorizontalOverflow { get => data.HorizontalOverflow; set => Change(ref data.HorizontalOverflow, value); }
-    [Authored] public virtual VerticalOverflow VerticalOverflow { get => data.VerticalOverflow; set => Change(ref data.VerticalOverflow, value); }
-    [Authored] public virtual float LineSpacing { get => data.LineSpacing; set => Change(ref data.LineSpacing, value); }
+    [Authored] public virtual bool BestFit { get => _data.BestFit; set => Change(ref _data.BestFit, value); }
+    [Authored] public virtual int MinSize { get => _data.MinSize; set => Change(ref _data.MinSize, value); }
+    [Authored] public virtual int MaxSize { get => _data.MaxSize; set => Change(ref _data.MaxSize, value); }
+    [Authored] public virtual bool RichText { get => _data.RichText; set => Change(ref _data.RichText, value); }
+    [Authored] public virtual HorizontalOverflow HorizontalOverflow { get => _data.HorizontalOverflow; set => Change(ref _data.HorizontalOverflow, value); }
+    [Authored] public virtual VerticalOverflow VerticalOverflow { get => _data.VerticalOverflow; set => Change(ref _data.VerticalOverflow, value); }
+    [Authored] public virtual float LineSpacing { get => _data.LineSpacing; set => Change(ref _data.LineSpacing, value); }
 
     public override Texture? Texture => GlyphAtlas.Shared.Texture;
 
@@ -40,7 +40,7 @@ public class Text : Graphic
     {
         if (EqualityComparer<T>.Default.Equals(current, value)) return;
         current = value;
-        measuredSize = new(float.NaN);
+        _measuredSize = new(float.NaN);
         MarkDirty();
         MarkLayout();
     }
@@ -57,8 +57,8 @@ public class Text : Graphic
 
     public override void BuildMesh(VertexList into)
     {
-        if (layout.Generate(Value, SettingsFor(Rect.Size) with { ScaleFactor = Canvas?.PixelsPerUnit ?? 1 }))
-            layout.Build(into);
+        if (_layout.Generate(Value, SettingsFor(Rect.Size) with { ScaleFactor = Canvas?.PixelsPerUnit ?? 1 }))
+            _layout.Build(into);
     }
 
     /// <summary>Returns the distance from the start of a single-line text to one of its characters.</summary>
@@ -72,13 +72,13 @@ public class Text : Graphic
     public override LayoutSizes SizesAlong(int axis)
     {
         float width = axis == 0 ? float.PositiveInfinity : Rect.Size.X;
-        if (float.IsNaN(measuredSize[axis]) || axis == 1 && width != widthForHeight)
+        if (float.IsNaN(_measuredSize[axis]) || axis == 1 && width != _widthForHeight)
         {
             var settings = SettingsFor(new(width, float.PositiveInfinity)) with { BestFit = false, Size = BestFit ? MaxSize : Size };
-            measuredSize[axis] = TextLayout.Measure(Value, settings)[axis];
-            if (axis == 1) widthForHeight = width;
+            _measuredSize[axis] = TextLayout.Measure(Value, settings)[axis];
+            if (axis == 1) _widthForHeight = width;
         }
         // Round up, or the last word could move to the next line.
-        return new LayoutSizes(0, MathF.Ceiling(measuredSize[axis]), -1);
+        return new LayoutSizes(0, MathF.Ceiling(_measuredSize[axis]), -1);
     }
 }

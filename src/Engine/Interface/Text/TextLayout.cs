@@ -6,15 +6,15 @@ namespace Engine;
 /// </summary>
 public sealed class TextLayout
 {
-    private readonly List<TextLine> lines = [];
-    private readonly List<int> lineStarts = [];
-    private ShapedText? shaped;
-    private TextSettings settings;
-    private Vector2 corner;                                 // upper left corner of the text, relative to the pivot
+    private readonly List<TextLine> _lines = [];
+    private readonly List<int> _lineStarts = [];
+    private ShapedText? _shaped;
+    private TextSettings _settings;
+    private Vector2 _corner;                                // upper left corner of the text, relative to the pivot
 
     /// <summary>For each line, the index of its first character in the text.</summary>
     /// <remarks>The characters of formatting tags are counted, too.</remarks>
-    public IReadOnlyList<int> LineStarts => lineStarts;
+    public IReadOnlyList<int> LineStarts => _lineStarts;
     public Vector2 Size { get; private set; }
     /// <summary>The font size. With <c>BestFit</c>, this is the largest size that fits.</summary>
     public int FittedSize { get; private set; }
@@ -25,35 +25,35 @@ public sealed class TextLayout
         get
         {
             float widest = 0;
-            foreach (var line in lines) widest = Math.Max(widest, shaped!.FullWidthOf(line));
+            foreach (var line in _lines) widest = Math.Max(widest, _shaped!.FullWidthOf(line));
             return new Vector2(widest * FittedSize, Size.Y);
         }
     }
 
-    private float LineHeight => (shaped!.Ascent + shaped.Descent) * FittedSize;
+    private float LineHeight => (_shaped!.Ascent + _shaped.Descent) * FittedSize;
 
     /// <summary>Lays out a text. Returns false if the text is empty.</summary>
     public bool Generate(string text, TextSettings with)
     {
-        settings = with;
+        _settings = with;
         var font = with.Font ?? Font.Default;
-        shaped = ShapedText.Of(text, font, with.Style, with.RichText);
+        _shaped = ShapedText.Of(text, font, with.Style, with.RichText);
         FittedSize = with.BestFit ? LargestThatFits() : Math.Max(1, with.Size);
         Wrap(FittedSize);
         if (with is { VerticalOverflow: VerticalOverflow.Truncate, GenerateOutOfBounds: false }) Truncate();
 
-        lineStarts.Clear();
+        _lineStarts.Clear();
         float widest = 0;
-        foreach (var line in lines)
+        foreach (var line in _lines)
         {
-            lineStarts.Add(line.FirstCharacter);
+            _lineStarts.Add(line.FirstCharacter);
             widest = Math.Max(widest, line.Width);
         }
-        Size = new Vector2(widest * FittedSize, HeightOf(lines.Count, FittedSize));
-        if (with.UpdateBounds) settings.Extents = Size;
-        var free = settings.Extents - Size;
+        Size = new Vector2(widest * FittedSize, HeightOf(_lines.Count, FittedSize));
+        if (with.UpdateBounds) _settings.Extents = Size;
+        var free = _settings.Extents - Size;
         var factors = with.Alignment.ToFactors();
-        corner = new Vector2(-settings.Pivot.X * settings.Extents.X, -settings.Pivot.Y * settings.Extents.Y + Size.Y + free.Y * factors.Y);
+        _corner = new Vector2(-_settings.Pivot.X * _settings.Extents.X, -_settings.Pivot.Y * _settings.Extents.Y + Size.Y + free.Y * factors.Y);
         return text.Length > 0;
     }
 
@@ -63,21 +63,21 @@ public sealed class TextLayout
     /// </remarks>
     public static Vector2 Measure(string text, TextSettings with)
     {
-        measuring.Generate(text, with with { VerticalOverflow = VerticalOverflow.Overflow, UpdateBounds = false });
-        return measuring.Size;
+        s_measuring.Generate(text, with with { VerticalOverflow = VerticalOverflow.Overflow, UpdateBounds = false });
+        return s_measuring.Size;
     }
 
-    private static readonly TextLayout measuring = new();
+    private static readonly TextLayout s_measuring = new();
 
     // ---- Fitting ----
 
     private void Wrap(float size) =>
-        shaped!.Wrap(settings.HorizontalOverflow == HorizontalOverflow.Wrap ? Math.Max(0, settings.Extents.X) / size : float.MaxValue, lines);
+        _shaped!.Wrap(_settings.HorizontalOverflow == HorizontalOverflow.Wrap ? Math.Max(0, _settings.Extents.X) / size : float.MaxValue, _lines);
 
     private float HeightOf(int count, float size)
     {
-        float line = (shaped!.Ascent + shaped.Descent) * size;
-        return line + (count - 1) * line * settings.LineSpacing;
+        float line = (_shaped!.Ascent + _shaped.Descent) * size;
+        return line + (count - 1) * line * _settings.LineSpacing;
     }
 
     /// <summary>
@@ -85,7 +85,7 @@ public sealed class TextLayout
     /// </summary>
     private int LargestThatFits()
     {
-        int low = Math.Max(1, settings.MinSize), high = Math.Max(low, settings.MaxSize);
+        int low = Math.Max(1, _settings.MinSize), high = Math.Max(low, _settings.MaxSize);
         while (low < high)
         {
             int middle = (low + high + 1) / 2;
@@ -98,9 +98,9 @@ public sealed class TextLayout
 
     private bool Fits(int size)
     {
-        if (HeightOf(lines.Count, size) > settings.Extents.Y + 0.01f) return false;
-        foreach (var line in lines)
-            if (line.Width * size > settings.Extents.X + 0.01f || shaped!.BreaksWord(line)) return false;
+        if (HeightOf(_lines.Count, size) > _settings.Extents.Y + 0.01f) return false;
+        foreach (var line in _lines)
+            if (line.Width * size > _settings.Extents.X + 0.01f || _shaped!.BreaksWord(line)) return false;
         return true;
     }
 
@@ -108,9 +108,9 @@ public sealed class TextLayout
     /// <remarks>The first line always stays, because a missing text would look like a bug.</remarks>
     private void Truncate()
     {
-        int lineCount = lines.Count;
-        while (lineCount > 1 && HeightOf(lineCount, FittedSize) > settings.Extents.Y + 0.5f) lineCount--;
-        lines.RemoveRange(lineCount, lines.Count - lineCount);
+        int lineCount = _lines.Count;
+        while (lineCount > 1 && HeightOf(lineCount, FittedSize) > _settings.Extents.Y + 0.5f) lineCount--;
+        _lines.RemoveRange(lineCount, _lines.Count - lineCount);
     }
 
     // ---- Drawing ----
@@ -121,26 +121,26 @@ public sealed class TextLayout
     /// </summary>
     public void Build(VertexList into)
     {
-        if (shaped is null) return;
+        if (_shaped is null) return;
         var atlas = GlyphAtlas.Shared;
-        float scale = Math.Max(1e-6f, settings.ScaleFactor), pixelSize = FittedSize * scale;
+        float scale = Math.Max(1e-6f, _settings.ScaleFactor), pixelSize = FittedSize * scale;
         int drawnSize = Math.Clamp((int)MathF.Round(pixelSize), GlyphAtlas.Smallest, GlyphAtlas.Largest);
         // Glyphs that are larger or smaller than the atlas supports are scaled from the nearest supported size.
         float stretch = pixelSize <= GlyphAtlas.Largest && pixelSize >= GlyphAtlas.Smallest ? 1 : pixelSize / drawnSize;
-        var factors = settings.Alignment.ToFactors();
-        float top = corner.Y;
-        foreach (var line in lines)
+        var factors = _settings.Alignment.ToFactors();
+        float top = _corner.Y;
+        foreach (var line in _lines)
         {
-            var ink = settings.AlignByGeometry ? shaped.InkOf(line) : new Rect(0, 0, line.Width, 0);
-            float x = (corner.X + (settings.Extents.X - ink.Width * FittedSize) * factors.X - ink.X * FittedSize) * scale;
-            float y = MathF.Round((top - shaped.Ascent * FittedSize) * scale);
+            var ink = _settings.AlignByGeometry ? _shaped.InkOf(line) : new Rect(0, 0, line.Width, 0);
+            float x = (_corner.X + (_settings.Extents.X - ink.Width * FittedSize) * factors.X - ink.X * FittedSize) * scale;
+            float y = MathF.Round((top - _shaped.Ascent * FittedSize) * scale);
             for (int i = line.FirstGlyph; i < line.EndGlyph; i++)
             {
-                var glyph = shaped.Glyphs[i];
-                if (shaped.IsDrawn(glyph)) Add(into, atlas, glyph, x + glyph.X * pixelSize, y + MathF.Round(glyph.Y * pixelSize), drawnSize, stretch, 1 / scale);
+                var glyph = _shaped.Glyphs[i];
+                if (_shaped.IsDrawn(glyph)) Add(into, atlas, glyph, x + glyph.X * pixelSize, y + MathF.Round(glyph.Y * pixelSize), drawnSize, stretch, 1 / scale);
                 x += glyph.Advance * pixelSize;
             }
-            top -= LineHeight * settings.LineSpacing;
+            top -= LineHeight * _settings.LineSpacing;
         }
     }
 
@@ -160,7 +160,7 @@ public sealed class TextLayout
         if (glyphImage.Width == 0) return;
         var min = (new Vector2(stretch == 1 ? whole : x, y) + new Vector2(glyphImage.Left, glyphImage.Bottom) * stretch) * toUnits;
         var size = new Vector2(glyphImage.Width, glyphImage.Height) * stretch * toUnits;
-        Color32 color = settings.Color;
+        Color32 color = _settings.Color;
         if (glyph.Color is { } glyphColor) color = glyphColor with { A = (byte)(glyphColor.A * color.A / 255) };
         if (glyphImage.HasColors) color = new Color32(255, 255, 255, color.A);
         into.AddQuad(new Rect(min, size), atlas.RectOf(glyphImage), color);

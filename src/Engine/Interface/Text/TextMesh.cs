@@ -6,12 +6,12 @@ public class TextMesh : Renderer
 {
     private const int MaxAttempts = 3;                      // for a text whose glyphs don't all fit into the atlas
 
-    private readonly TextLayout layout = new();
-    private readonly VertexList glyphs = new();
-    private readonly Mesh mesh = new() { Name = "Letters" };
-    private bool isStale = true;
-    private int atlasVersion, lastSizeCheck = -1;
-    private float pixelsPerUnit = 1;
+    private readonly TextLayout _layout = new();
+    private readonly VertexList _glyphs = new();
+    private readonly Mesh _mesh = new() { Name = "Letters" };
+    private bool _isStale = true;
+    private int _atlasVersion, _lastSizeCheck = -1;
+    private float _pixelsPerUnit = 1;
 
     [Authored] public virtual string Value { get; set => Change(ref field, value ?? ""); } = "";
     /// <summary>Null for the game's default font.</summary>
@@ -27,14 +27,14 @@ public class TextMesh : Renderer
     /// <summary>Returns the size of a text, including the spaces at the ends of its lines.</summary>
     public static Vector2 Measure(string text, Font? font, float size, FontStyle style = FontStyle.Normal)
     {
-        measuring.Generate(text, Settings(font, style) with { RichText = false });
-        return measuring.FullSize * size / MeasuringSize;
+        s_measuring.Generate(text, Settings(font, style) with { RichText = false });
+        return s_measuring.FullSize * size / MeasuringSize;
     }
 
     // Texts are laid out at this font size and then scaled, because CharacterSize can be below 1, but font sizes are
     // integers.
     private const int MeasuringSize = 100;
-    private static readonly TextLayout measuring = new();
+    private static readonly TextLayout s_measuring = new();
 
     private static TextSettings Settings(Font? font, FontStyle style) => new()
     {
@@ -45,7 +45,7 @@ public class TextMesh : Renderer
     {
         if (EqualityComparer<T>.Default.Equals(current, value)) return;
         current = value;
-        isStale = true;
+        _isStale = true;
     }
 
     // ---- Mesh ----
@@ -55,8 +55,8 @@ public class TextMesh : Renderer
         get
         {
             UpdateResolution();
-            if (isStale || atlasVersion != GlyphAtlas.Shared.Version) Build();
-            return mesh;
+            if (_isStale || _atlasVersion != GlyphAtlas.Shared.Version) Build();
+            return _mesh;
         }
     }
 
@@ -67,39 +67,39 @@ public class TextMesh : Renderer
 
     private void Build()
     {
-        isStale = false;
+        _isStale = false;
         float unit = CharacterSize / MeasuringSize;
-        layout.Generate(Value, Settings(Font, Style) with
+        _layout.Generate(Value, Settings(Font, Style) with
         {
             Alignment = Anchor,
             Color = Color,
             RichText = RichText,
             LineSpacing = LineSpacing,
             Pivot = Anchor.ToFactors(),
-            ScaleFactor = Math.Max(1e-3f, unit * pixelsPerUnit)
+            ScaleFactor = Math.Max(1e-3f, unit * _pixelsPerUnit)
         });
         // Rasterizing new glyphs can clear and enlarge the atlas. The texture coordinates of the glyphs before them are
         // then wrong, so build the text again.
-        atlasVersion = -1;
-        for (int attempts = 0; attempts < MaxAttempts && atlasVersion != GlyphAtlas.Shared.Version; attempts++)
+        _atlasVersion = -1;
+        for (int attempts = 0; attempts < MaxAttempts && _atlasVersion != GlyphAtlas.Shared.Version; attempts++)
         {
-            atlasVersion = GlyphAtlas.Shared.Version;
-            glyphs.Clear();
-            layout.Build(glyphs);
+            _atlasVersion = GlyphAtlas.Shared.Version;
+            _glyphs.Clear();
+            _layout.Build(_glyphs);
         }
         // After the last attempt, so that an oversized text is not built again in every frame.
-        atlasVersion = GlyphAtlas.Shared.Version;
+        _atlasVersion = GlyphAtlas.Shared.Version;
 
-        var vertices = glyphs.Vertices;
+        var vertices = _glyphs.Vertices;
         var (positions, colors, uv) = (new Vector3[vertices.Length], new Color32[vertices.Length], new Vector2[vertices.Length]);
         for (int i = 0; i < vertices.Length; i++)
             (positions[i], colors[i], uv[i]) = (vertices[i].Position * unit, vertices[i].Color, vertices[i].UV);
-        (mesh.Vertices, mesh.Colors, mesh.Uv, mesh.Triangles) = (positions, colors, uv, glyphs.Triangles.ToArray());
+        (_mesh.Vertices, _mesh.Colors, _mesh.Uv, _mesh.Triangles) = (positions, colors, uv, _glyphs.Triangles.ToArray());
 
         // The bounds include spaces and the margins of characters, so that the width of a line that consists of several
         // texts is the sum of their widths.
-        var size = layout.FullSize * unit;
-        mesh.Bounds = new Box(new Vector3(size * (new Vector2(0.5f) - Anchor.ToFactors()), 0), new Vector3(size, 0));
+        var size = _layout.FullSize * unit;
+        _mesh.Bounds = new Box(new Vector3(size * (new Vector2(0.5f) - Anchor.ToFactors()), 0), new Vector3(size, 0));
         foreach (var material in SharedMaterials)
             if (!ReferenceEquals(material.MainTexture, GlyphAtlas.Shared.Texture))
                 material.MainTexture = GlyphAtlas.Shared.Texture;
@@ -111,15 +111,15 @@ public class TextMesh : Renderer
     /// </summary>
     private void UpdateResolution()
     {
-        if (lastSizeCheck == FrameLoop.FrameCount || !IsActiveAndEnabled) return;
-        lastSizeCheck = FrameLoop.FrameCount;
+        if (_lastSizeCheck == FrameLoop.FrameCount || !IsActiveAndEnabled) return;
+        _lastSizeCheck = FrameLoop.FrameCount;
         float newPixelsPerUnit = 0;
         for (int i = 0; i < Camera.All.Count; i++)
             if (Camera.All[i].CullingMask.Has(Object.Layer))
                 newPixelsPerUnit = Camera.All[i].PixelsPerUnitAt(Transform.Position);
         newPixelsPerUnit *= Math.Abs(Transform.WorldScale.Y);
-        if (newPixelsPerUnit <= 0 || newPixelsPerUnit > pixelsPerUnit * 0.75f && newPixelsPerUnit < pixelsPerUnit * 1.25f) return;
-        pixelsPerUnit = newPixelsPerUnit;
-        isStale = true;
+        if (newPixelsPerUnit <= 0 || newPixelsPerUnit > _pixelsPerUnit * 0.75f && newPixelsPerUnit < _pixelsPerUnit * 1.25f) return;
+        _pixelsPerUnit = newPixelsPerUnit;
+        _isStale = true;
     }
 }

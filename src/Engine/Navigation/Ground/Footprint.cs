@@ -11,11 +11,11 @@ internal sealed class Footprint(Vector2[] outline)
     /// </remarks>
     public const int Grid = 1024;
 
-    private readonly Vector2 min = outline.Aggregate(Vector2.Min), max = outline.Aggregate(Vector2.Max);
+    private readonly Vector2 _min = outline.Aggregate(Vector2.Min), _max = outline.Aggregate(Vector2.Max);
 
     public Vector2[] Outline { get; } = [.. outline.Select(static corner => Vector2.Round(corner * Grid) / Grid)];
 
-    public bool MayOverlap(Vector2 otherMin, Vector2 otherMax) => min.X < otherMax.X && otherMin.X < max.X && min.Y < otherMax.Y && otherMin.Y < max.Y;
+    public bool MayOverlap(Vector2 otherMin, Vector2 otherMax) => _min.X < otherMax.X && otherMin.X < _max.X && _min.Y < otherMax.Y && otherMin.Y < _max.Y;
 
     /// <summary>Moves a point in the footprint to the nearest position outside.</summary>
     /// <remarks>Returns false if it is outside already.</remarks>

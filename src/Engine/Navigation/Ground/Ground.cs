@@ -45,21 +45,21 @@ internal sealed class Ground
     /// </param>
     public readonly record struct Side(int Corner, int Across, int Twin);
 
-    private readonly Vector2[] points;
-    private readonly Triangle[] triangles;
-    private readonly Node[] nodes;
-    private readonly int[] polygonOf;                       // index of the polygon, for each triangle
+    private readonly Vector2[] _points;
+    private readonly Triangle[] _triangles;
+    private readonly Node[] _nodes;
+    private readonly int[] _polygonOf;                      // index of the polygon, for each triangle
 
-    private readonly bool[] isPathCorner;                   // for each point: whether a path may turn there
+    private readonly bool[] _isPathCorner;                  // for each point: whether a path may turn there
 
-    public int Count => triangles.Length;
-    public int PointCount => points.Length;
+    public int Count => _triangles.Length;
+    public int PointCount => _points.Length;
     public ConvexPolygon[] Polygons { get; }
     public Side[] Sides { get; }
 
     public Ground(Vector2[] points, Triangle[] triangles)
     {
-        (this.points, this.triangles) = (points, triangles);
+        (_points, _triangles) = (points, triangles);
         for (int i = 0; i < triangles.Length; i++)
         {
             ref var t = ref triangles[i];
@@ -71,7 +71,7 @@ internal sealed class Ground
             newNodes.Add(default);
             Split(newNodes, 0, 0, triangles.Length);
         }
-        nodes = [.. newNodes];
+        _nodes = [.. newNodes];
 
         var sides = new Dictionary<(int, int), int>(triangles.Length * 3);
         for (int i = 0; i < triangles.Length; i++)
@@ -86,24 +86,24 @@ internal sealed class Ground
             t.AcrossBC = sides.GetValueOrDefault((t.C, t.B), -1);
             t.AcrossCA = sides.GetValueOrDefault((t.A, t.C), -1);
         }
-        isPathCorner = FindPathCorners();
-        (Polygons, Sides, polygonOf) = ConvexMerger.Join(points, triangles);
+        _isPathCorner = FindPathCorners();
+        (Polygons, Sides, _polygonOf) = ConvexMerger.Join(points, triangles);
     }
 
     /// <summary>Returns <paramref name="point"/> itself if a path may turn at this point, or else -1.</summary>
-    public int PathCornerAt(int point) => isPathCorner[point] ? point : -1;
+    public int PathCornerAt(int point) => _isPathCorner[point] ? point : -1;
 
     /// <summary>Returns for each point whether a path may turn there.</summary>
     private bool[] FindPathCorners()
     {
-        var angles = new float[points.Length];
+        var angles = new float[_points.Length];
         // Paths may turn at all points on the border of a navigation area, because a walker that may not enter the area
         // has to go around it.
-        foreach (ref readonly var t in triangles.AsSpan())
+        foreach (ref readonly var t in _triangles.AsSpan())
             if (EndsArea(t, t.AcrossAB) || EndsArea(t, t.AcrossBC) || EndsArea(t, t.AcrossCA))
                 angles[t.A] = angles[t.B] = angles[t.C] = MathF.Tau;
         // Paths may also turn at all other points with more than 180 degrees of ground around them.
-        foreach (ref readonly var t in triangles.AsSpan())
+        foreach (ref readonly var t in _triangles.AsSpan())
         {
             angles[t.A] += Angle(t.A, t.B, t.C);
             angles[t.B] += Angle(t.B, t.C, t.A);
@@ -111,8 +111,8 @@ internal sealed class Ground
         }
         return [.. angles.Select(static angle => angle > MathF.PI + 1e-4f)];
 
-        bool EndsArea(in Triangle t, int across) => across >= 0 && triangles[across].Area != t.Area;
-        float Angle(int at, int from, int to) => MathF.Atan2(Geometry2D.Cross(points[from] - points[at], points[to] - points[at]), Vector2.Dot(points[from] - points[at], points[to] - points[at]));
+        bool EndsArea(in Triangle t, int across) => across >= 0 && _triangles[across].Area != t.Area;
+        float Angle(int at, int from, int to) => MathF.Atan2(Geometry2D.Cross(_points[from] - _points[at], _points[to] - _points[at]), Vector2.Dot(_points[from] - _points[at], _points[to] - _points[at]));
     }
 
     private void Split(List<Node> newNodes, int nodeIndex, int first, int count)
@@ -127,25 +127,25 @@ internal sealed class Ground
         if (count > LeafSize)
         {
             bool isWide = node.Max.X - node.Min.X > node.Max.Y - node.Min.Y;
-            triangles.AsSpan(first, count).Sort((s, t) => Middle(s).CompareTo(Middle(t)));
+            _triangles.AsSpan(first, count).Sort((s, t) => Middle(s).CompareTo(Middle(t)));
             node.Left = newNodes.Count;
             newNodes.Add(default);
             newNodes.Add(default);
             Split(newNodes, node.Left, first, count / 2);
             Split(newNodes, node.Left + 1, first + count / 2, count - count / 2);
 
-            float Middle(in Triangle t) => isWide ? points[t.A].X + points[t.B].X + points[t.C].X : points[t.A].Y + points[t.B].Y + points[t.C].Y;
+            float Middle(in Triangle t) => isWide ? _points[t.A].X + _points[t.B].X + _points[t.C].X : _points[t.A].Y + _points[t.B].Y + _points[t.C].Y;
         }
         newNodes[nodeIndex] = node;
     }
 
     public (Vector2 A, Vector2 B, Vector2 C) Corners(int i) =>
-        (points[triangles[i].A], points[triangles[i].B], points[triangles[i].C]);
+        (_points[_triangles[i].A], _points[_triangles[i].B], _points[_triangles[i].C]);
 
-    public Vector2 Point(int i) => points[i];
-    public int PolygonOf(int triangle) => polygonOf[triangle];
+    public Vector2 Point(int i) => _points[i];
+    public int PolygonOf(int triangle) => _polygonOf[triangle];
 
-    public bool Allows(int triangle, int areas) => triangle >= 0 && (areas >> triangles[triangle].Area & 1) != 0;
+    public bool Allows(int triangle, int areas) => triangle >= 0 && (areas >> _triangles[triangle].Area & 1) != 0;
 
     /// <summary>
     /// Returns the triangle nearest to a point, or -1 if there is none within the distance <paramref name="within"/>.
@@ -161,18 +161,18 @@ internal sealed class Ground
     {
         at = point;
         int found = -1;
-        if (triangles.Length == 0 || !float.IsFinite(point.X + point.Y)) return -1;
+        if (_triangles.Length == 0 || !float.IsFinite(point.X + point.Y)) return -1;
         float nearest = float.IsInfinity(within) ? float.MaxValue : within * within * 1.000001f + 1e-12f;
         Span<int> stack = stackalloc int[64];
         int stackSize = 1;
         stack[0] = 0;
         while (stackSize > 0 && nearest > 0)
         {
-            ref var node = ref nodes[stack[--stackSize]];
+            ref var node = ref _nodes[stack[--stackSize]];
             if (node.DistanceSquared(point) >= nearest) continue;
             if (node.Left >= 0)
             {
-                bool isLeftNearer = nodes[node.Left].DistanceSquared(point) <= nodes[node.Left + 1].DistanceSquared(point);
+                bool isLeftNearer = _nodes[node.Left].DistanceSquared(point) <= _nodes[node.Left + 1].DistanceSquared(point);
                 stack[stackSize++] = node.Left + (isLeftNearer ? 1 : 0);
                 // Added last, so that the nearer half is searched first.
                 stack[stackSize++] = node.Left + (isLeftNearer ? 0 : 1);
@@ -185,7 +185,7 @@ internal sealed class Ground
                 if (!edgesOnly) Update(i, Geometry2D.Nearest([a, b, c], point), ref at);
                 else
                 {
-                    ref var t = ref triangles[i];
+                    ref var t = ref _triangles[i];
                     if (!Allows(t.AcrossAB, areas)) Update(i, Geometry2D.Nearest(a, b, point), ref at);
                     if (!Allows(t.AcrossBC, areas)) Update(i, Geometry2D.Nearest(b, c, point), ref at);
                     if (!Allows(t.AcrossCA, areas)) Update(i, Geometry2D.Nearest(c, a, point), ref at);

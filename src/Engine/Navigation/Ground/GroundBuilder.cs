@@ -18,11 +18,11 @@ internal static class GroundBuilder
 
     // Corners are rounded to this grid when shapes are cut or merged. Otherwise, the borders of areas might not end
     // exactly on the outlines of the ground.
-    private static readonly PrecisionModel grid = new(Footprint.Grid);
-    private static readonly GeometryFactory factory = new();
+    private static readonly PrecisionModel s_grid = new(Footprint.Grid);
+    private static readonly GeometryFactory s_factory = new();
     // Outlines keep pointed corners when they are grown, because rounded ones have more points and make path searches
     // slower. Very long points are cut off.
-    private static readonly BufferParameters corners = new(2, EndCapStyle.Flat, JoinStyle.Mitre, 1.15);
+    private static readonly BufferParameters s_corners = new(2, EndCapStyle.Flat, JoinStyle.Mitre, 1.15);
 
     public static Ground Build(
         Vector2[] outline,
@@ -32,14 +32,14 @@ internal static class GroundBuilder
     {
         if (Shape(outline) is not { } ground) return new Ground([], []);
         // The centre of a walker stays away from the outline and from permanent obstacles by the radius of the walker.
-        var free = BufferOp.Buffer(ground, -radius, corners);
+        var free = BufferOp.Buffer(ground, -radius, s_corners);
         // Grows all obstacles in one operation. Where they are close together, this is far faster than growing each one
         // and merging the results.
         var obstacleParts = obstacles.Select(Shape).OfType<Geometry>().SelectMany(Parts);
-        var blocked = BufferOp.Buffer(factory.BuildGeometry([.. obstacleParts]), radius, corners);
-        free = OverlayNG.Overlay(free, blocked, SpatialFunction.Difference, grid);
+        var blocked = BufferOp.Buffer(s_factory.BuildGeometry([.. obstacleParts]), radius, s_corners);
+        free = OverlayNG.Overlay(free, blocked, SpatialFunction.Difference, s_grid);
         free = TopologyPreservingSimplifier.Simplify(free, MaxSimplification);
-        free = factory.BuildGeometry([.. Parts(free).Where(part => part.Area >= MinPartArea)]);
+        free = s_factory.BuildGeometry([.. Parts(free).Where(part => part.Area >= MinPartArea)]);
         if (free.IsEmpty) return new Ground([], []);
 
         var allAreas = areas.Select(static area => (Shape: Shape(area.Outline), area.Area));
@@ -89,9 +89,9 @@ internal static class GroundBuilder
     {
         var lines = new List<Geometry> { free.Boundary };
         foreach (var area in areas)
-            lines.Add(OverlayNG.Overlay(area.Boundary, free, SpatialFunction.Intersection, grid));
+            lines.Add(OverlayNG.Overlay(area.Boundary, free, SpatialFunction.Intersection, s_grid));
         var faces = new Polygonizer();
-        faces.Add(UnaryUnionNG.Union(lines, factory, grid));
+        faces.Add(UnaryUnionNG.Union(lines, s_factory, s_grid));
         return faces.GetPolygons().Cast<Polygon>();
     }
 
@@ -102,7 +102,7 @@ internal static class GroundBuilder
         bool isValid = outline.All(static point => float.IsFinite(point.X) && float.IsFinite(point.Y));
         if (outline.Length < 3 || !isValid) return null;
         var closed = outline.Append(outline[0]);
-        Geometry shape = factory.CreatePolygon([.. closed.Select(static point => new Coordinate(point.X, point.Y))]);
+        Geometry shape = s_factory.CreatePolygon([.. closed.Select(static point => new Coordinate(point.X, point.Y))]);
         if (!shape.IsValid) shape = shape.Buffer(0);
         return shape.Area > 0 ? shape : null;
     }

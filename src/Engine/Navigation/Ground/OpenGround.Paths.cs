@@ -35,33 +35,33 @@ internal sealed partial class OpenGround
     /// LastCorner, TurnsRight and PathLength describe the last path that was found through the portal.
     /// </remarks>
     /// <param name="Search">
-    /// The <see cref="searchNumber"/> of this search. Records of earlier searches are ignored.
+    /// The <see cref="_searchNumber"/> of this search. Records of earlier searches are ignored.
     /// </param>
     /// <param name="MaxLength">Every point of the portal can be reached by a path that is not longer than this.</param>
     private readonly record struct PortalRecord(
         int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
-    private readonly List<SearchNode> nodes = [];
-    private readonly PriorityQueue<int, double> openNodes = new();
-    // The length of the shortest path to each corner. Only valid if cornerSearch contains the current searchNumber for
-    // this corner.
-    private double[] shortestLength = [];
-    // Index: a corner or a piece of ground. Value: the searchNumber of the last search that has reached it.
-    private int[] cornerSearch = [], pieceSearch = [], startSearch = [];
-    private PortalRecord[] portalRecords = [];
-    private int searchNumber;
+    private readonly List<SearchNode> _nodes = [];
+    private readonly PriorityQueue<int, double> _openNodes = new();
+    // The length of the shortest path to each corner. Only valid if _cornerSearch contains the current _searchNumber
+    // for this corner.
+    private double[] _shortestLength = [];
+    // Index: a corner or a piece of ground. Value: the _searchNumber of the last search that has reached it.
+    private int[] _cornerSearch = [], _pieceSearch = [], _startSearch = [];
+    private PortalRecord[] _portalRecords = [];
+    private int _searchNumber;
 
     private void ReserveSearchMemory(int cornerCount)
     {
-        if (cornerSearch.Length < cornerCount)
+        if (_cornerSearch.Length < cornerCount)
         {
-            Array.Resize(ref cornerSearch, cornerCount * 2);
-            Array.Resize(ref shortestLength, cornerCount * 2);
+            Array.Resize(ref _cornerSearch, cornerCount * 2);
+            Array.Resize(ref _shortestLength, cornerCount * 2);
         }
-        if (portalRecords.Length < portals.Count) Array.Resize(ref portalRecords, portals.Count * 2);
-        if (pieceSearch.Length >= pieces.Count) return;
-        Array.Resize(ref pieceSearch, pieces.Count * 2);
-        Array.Resize(ref startSearch, pieces.Count * 2);
+        if (_portalRecords.Length < _portals.Count) Array.Resize(ref _portalRecords, _portals.Count * 2);
+        if (_pieceSearch.Length >= _pieces.Count) return;
+        Array.Resize(ref _pieceSearch, _pieces.Count * 2);
+        Array.Resize(ref _startSearch, _pieces.Count * 2);
     }
 
     /// <summary>
@@ -82,10 +82,10 @@ internal sealed partial class OpenGround
         int goal = Find(to, reach, areas, out var end, out bool isCovered);
         if (start < 0 || goal < 0) return PathStatus.Invalid;
         int nearest;
-        if (islands[start] != islands[goal])
+        if (_islands[start] != _islands[goal])
         {
-            if (AreaOf(islands[goal]) > MinGoalArea) unreachableGoal = (Vector2)end;
-            nearest = NearestPiece(end, areas, islands[start], out _);
+            if (AreaOf(_islands[goal]) > MinGoalArea) unreachableGoal = (Vector2)end;
+            nearest = NearestPiece(end, areas, _islands[start], out _);
         }
         else if (SearchWithRetry(start, begin, goal, end, areas, into, out nearest))
         {
@@ -112,7 +112,7 @@ internal sealed partial class OpenGround
         // If the path starts very close to a corner of a piece, the search may miss the portals that end there. So try
         // again from a point farther inside.
         var middle = default(DoubleVector2);
-        foreach (var corner in Corners(start)) middle += corner.At * (1.0 / pieces[start].Count);
+        foreach (var corner in Corners(start)) middle += corner.At * (1.0 / _pieces[start].Count);
         var inwards = middle - from;
         var inside = from + inwards * Math.Min(0.5, StepInside / inwards.Length);
         if (!Search(start, inside, goal, to, areas, into, out nearest)) return false;
@@ -130,9 +130,9 @@ internal sealed partial class OpenGround
         List<Vector2> into,
         out int nearest)
     {
-        searchNumber++;
-        nodes.Clear();
-        openNodes.Clear();
+        _searchNumber++;
+        _nodes.Clear();
+        _openNodes.Clear();
         nearest = start;
         into.Add((Vector2)from);
         if (start == goal)
@@ -141,33 +141,33 @@ internal sealed partial class OpenGround
             return true;
         }
         double smallestDistance = DoubleVector2.Distance(NearestOf(start, to), to);
-        pieceSearch[start] = searchNumber;
-        for (int portal = pieces[start].FirstPortal; portal >= 0; portal = portals[portal].Next)
+        _pieceSearch[start] = _searchNumber;
+        for (int portal = _pieces[start].FirstPortal; portal >= 0; portal = _portals[portal].Next)
         {
             AddNode(new SearchNode
             {
                 LastCorner = from,
-                Left = portals[portal].Left,
-                Right = portals[portal].Right,
+                Left = _portals[portal].Left,
+                Right = _portals[portal].Right,
                 From = start,
-                Into = portals[portal].To,
+                Into = _portals[portal].To,
                 Portal = portal,
                 Previous = -1
             }, areas, to);
         }
 
-        while (nodes.Count < MaxNodes && openNodes.TryDequeue(out int index, out _))
+        while (_nodes.Count < MaxNodes && _openNodes.TryDequeue(out int index, out _))
         {
-            var node = nodes[index];
+            var node = _nodes[index];
             // The first path that reaches the goal is the shortest one.
             if (node.Into == goal)
             {
                 BuildPath(index, to, into);
                 return true;
             }
-            if (pieceSearch[node.Into] != searchNumber)
+            if (_pieceSearch[node.Into] != _searchNumber)
             {
-                pieceSearch[node.Into] = searchNumber;
+                _pieceSearch[node.Into] = _searchNumber;
                 double distance = DoubleVector2.Distance(NearestOf(node.Into, to), to);
                 if (distance < smallestDistance) (smallestDistance, nearest) = (distance, node.Into);
             }
@@ -196,16 +196,16 @@ internal sealed partial class OpenGround
         {
             // The path begins at a point where several portals meet. These may lead into the same piece of ground,
             // which has to be entered only once.
-            if (startSearch[node.Into] == searchNumber) return;
-            startSearch[node.Into] = searchNumber;
+            if (_startSearch[node.Into] == _searchNumber) return;
+            _startSearch[node.Into] = _searchNumber;
         }
         // After a right turn, the path can't continue to the left of its old direction. The same applies to left turns.
         else if (node.TurnsRight) leftEdge = node.ArrivalDirection;
         else rightEdge = node.ArrivalDirection;
 
-        for (int i = pieces[node.Into].FirstPortal; i >= 0; i = portals[i].Next)
+        for (int i = _pieces[node.Into].FirstPortal; i >= 0; i = _portals[i].Next)
         {
-            ref readonly var portal = ref CollectionsMarshal.AsSpan(portals)[i];
+            ref readonly var portal = ref CollectionsMarshal.AsSpan(_portals)[i];
             if (portal.To == node.From || isAtPortalEnd && HasCircled(index, portal.To)) continue;
             if (!isAtPortalEnd && DoubleVector2.Cross(portal.RightToLeft, node.LastCorner - portal.Right.At) < Epsilon)
             {
@@ -257,7 +257,7 @@ internal sealed partial class OpenGround
                     Right = right,
                     Left = left,
                     From = node.Into,
-                    Into = portals[i].To,
+                    Into = _portals[i].To,
                     Portal = i,
                     Previous = index
                 }, areas, goal, corner.PathCorner);
@@ -271,9 +271,9 @@ internal sealed partial class OpenGround
     /// </remarks>
     private bool HasCircled(int index, int piece)
     {
-        var corner = nodes[index].LastCorner;
-        for (int i = index; i >= 0 && IsSame(nodes[i].LastCorner, corner); i = nodes[i].Previous)
-            if (nodes[i].Into == piece) return true;
+        var corner = _nodes[index].LastCorner;
+        for (int i = index; i >= 0 && IsSame(_nodes[i].LastCorner, corner); i = _nodes[i].Previous)
+            if (_nodes[i].Into == piece) return true;
         return false;
     }
 
@@ -312,32 +312,32 @@ internal sealed partial class OpenGround
 
     private void AddNode(in SearchNode node, int areas, DoubleVector2 goal, int corner = -1)
     {
-        if ((areas >> pieces[node.Into].Area & 1) == 0) return;
+        if ((areas >> _pieces[node.Into].Area & 1) == 0) return;
         if (corner >= 0)
         {
-            if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
-            cornerSearch[corner] = searchNumber;
-            shortestLength[corner] = node.PathLength;
+            if (_cornerSearch[corner] == _searchNumber && _shortestLength[corner] < node.PathLength - Epsilon) return;
+            _cornerSearch[corner] = _searchNumber;
+            _shortestLength[corner] = node.PathLength;
         }
         // This node stands for several paths. Skip it if earlier paths lead to every point of its portal, and all of
         // them are shorter than the shortest path of this node.
-        ref var earlier = ref portalRecords[node.Portal];
+        ref var earlier = ref _portalRecords[node.Portal];
         var nearest = DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner);
         double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, nearest);
-        bool isKnown = earlier.Search == searchNumber;
+        bool isKnown = earlier.Search == _searchNumber;
         if (isKnown && shortest > earlier.MaxLength + Epsilon) return;
         bool isSameTurn = corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight;
         if (isKnown && isSameTurn && earlier.PathLength <= node.PathLength + Epsilon) return;
 
-        var portal = portals[node.Portal];
+        var portal = _portals[node.Portal];
         double longest = node.PathLength + Math.Min(
             LengthThrough(node.Left.At, node.LastCorner, portal),
             LengthThrough(node.Right.At, node.LastCorner, portal));
         double maxLength = isKnown ? Math.Min(longest, earlier.MaxLength) : longest;
-        earlier = new(searchNumber, maxLength, corner, node.TurnsRight, node.PathLength);
+        earlier = new(_searchNumber, maxLength, corner, node.TurnsRight, node.PathLength);
 
-        nodes.Add(node);
-        openNodes.Enqueue(nodes.Count - 1, node.PathLength + EstimateRest(node, goal));
+        _nodes.Add(node);
+        _openNodes.Enqueue(_nodes.Count - 1, node.PathLength + EstimateRest(node, goal));
     }
 
     /// <summary>Returns the length of the path through a point of a portal to the portal's farthest end.</summary>
@@ -354,7 +354,7 @@ internal sealed partial class OpenGround
     /// </summary>
     private double EstimateRest(in SearchNode node, DoubleVector2 goal)
     {
-        var along = portals[node.Portal].RightToLeft;
+        var along = _portals[node.Portal].RightToLeft;
         double side = DoubleVector2.Cross(along, goal - node.Right.At);
         // If the goal is on this side of the portal, use its mirror image on the other side. The path through the
         // portal has the same length.
@@ -373,11 +373,11 @@ internal sealed partial class OpenGround
     {
         int first = into.Count;
         into.Add((Vector2)goal);
-        var node = nodes[last];
+        var node = _nodes[last];
         var straight = goal - node.LastCorner;
         if (DoubleVector2.Cross(straight, node.Left.At - node.LastCorner) < -Epsilon) Add(node.Left.At);
         else if (DoubleVector2.Cross(straight, node.Right.At - node.LastCorner) > Epsilon) Add(node.Right.At);
-        for (int i = last; i >= 0; i = nodes[i].Previous) Add(nodes[i].LastCorner);
+        for (int i = last; i >= 0; i = _nodes[i].Previous) Add(_nodes[i].LastCorner);
         into.Reverse(first, into.Count - first);
         bool beginsTwice = into.Count > first && Vector2.Distance(into[first], into[first - 1]) < MinSegmentLength;
         if (beginsTwice) into.RemoveAt(first);

@@ -47,77 +47,77 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     /// <param name="Line">The number of the side that begins at this corner. See <see cref="FirstCut"/>.</param>
     private readonly record struct Corner(DoubleVector2 At, int Line, int PathCorner);
 
-    private readonly List<Piece> pieces = [];
-    private readonly List<Corner> corners = [];
-    private readonly List<Portal> portals = [];
-    private readonly int[] firstPiece = new int[ground.Polygons.Length + 1];
+    private readonly List<Piece> _pieces = [];
+    private readonly List<Corner> _corners = [];
+    private readonly List<Portal> _portals = [];
+    private readonly int[] _firstPiece = new int[ground.Polygons.Length + 1];
 
     // ---- Cutting around obstacles ----
 
-    private readonly List<Footprint> obstacles = [];
-    private int builtVersion = -1;
+    private readonly List<Footprint> _obstacles = [];
+    private int _builtVersion = -1;
 
     private void Refresh()
     {
-        if (builtVersion == Navigation.ObstacleVersion) return;
-        builtVersion = Navigation.ObstacleVersion;
-        obstacles.Clear();
+        if (_builtVersion == Navigation.ObstacleVersion) return;
+        _builtVersion = Navigation.ObstacleVersion;
+        _obstacles.Clear();
         for (int i = 0; i < Navigation.Obstacles.Count; i++)
         {
             var obstacle = Navigation.Obstacles[i];
-            if (obstacle.Blocks(isPushing)) obstacles.Add(obstacle.FootprintFor(walkerRadius));
+            if (obstacle.Blocks(isPushing)) _obstacles.Add(obstacle.FootprintFor(walkerRadius));
         }
         Build();
     }
 
     private void Build()
     {
-        pieces.Clear();
-        corners.Clear();
-        portals.Clear();
+        _pieces.Clear();
+        _corners.Clear();
+        _portals.Clear();
         var polygons = ground.Polygons;
         for (int i = 0; i < polygons.Length; i++)
         {
-            firstPiece[i] = pieces.Count;
+            _firstPiece[i] = _pieces.Count;
             Cut(polygons[i]);
         }
-        firstPiece[^1] = pieces.Count;
+        _firstPiece[^1] = _pieces.Count;
         for (int i = 0; i < polygons.Length; i++)
-            for (int piece = firstPiece[i]; piece < firstPiece[i + 1]; piece++)
+            for (int piece = _firstPiece[i]; piece < _firstPiece[i + 1]; piece++)
             {
-                for (int other = piece + 1; other < firstPiece[i + 1]; other++) Connect(piece, other);
+                for (int other = piece + 1; other < _firstPiece[i + 1]; other++) Connect(piece, other);
                 for (int side = 0; side < polygons[i].SideCount; side++)
                 {
                     var (_, across, otherSide) = ground.Sides[polygons[i].FirstSide + side];
                     if (across <= i) continue;
-                    for (int other = firstPiece[across]; other < firstPiece[across + 1]; other++)
+                    for (int other = _firstPiece[across]; other < _firstPiece[across + 1]; other++)
                         Connect(piece, other, side, otherSide);
                 }
             }
         FindIslands();
-        ReserveSearchMemory(ground.PointCount + obstacles.Count * Footprint.MaxCorners);
+        ReserveSearchMemory(ground.PointCount + _obstacles.Count * Footprint.MaxCorners);
     }
 
-    private readonly List<Corner> remaining = [], covered = [], outside = [];
+    private readonly List<Corner> _remaining = [], _covered = [], _outside = [];
 
     private void Cut(in Ground.ConvexPolygon polygon)
     {
-        int first = pieces.Count;
-        remaining.Clear();
+        int first = _pieces.Count;
+        _remaining.Clear();
         Vector2 min = new(float.MaxValue), max = new(float.MinValue);
         for (int side = 0; side < polygon.SideCount; side++)
         {
             int corner = ground.Sides[polygon.FirstSide + side].Corner;
             var at = ground.Point(corner);
-            remaining.Add(new(at, side, ground.PathCornerAt(corner)));
+            _remaining.Add(new(at, side, ground.PathCornerAt(corner)));
             (min, max) = (Vector2.Min(min, at), Vector2.Max(max, at));
         }
-        Add(CollectionsMarshal.AsSpan(remaining), polygon.Area);
-        for (int i = 0; i < obstacles.Count; i++)
+        Add(CollectionsMarshal.AsSpan(_remaining), polygon.Area);
+        for (int i = 0; i < _obstacles.Count; i++)
         {
-            if (!obstacles[i].MayOverlap(min, max)) continue;
-            int last = pieces.Count;
-            for (int piece = first; piece < last; piece++) Cut(piece, obstacles[i].Outline, i * Footprint.MaxCorners);
+            if (!_obstacles[i].MayOverlap(min, max)) continue;
+            int last = _pieces.Count;
+            for (int piece = first; piece < last; piece++) Cut(piece, _obstacles[i].Outline, i * Footprint.MaxCorners);
             RemoveEmptyPieces(first);
         }
     }
@@ -125,50 +125,50 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     /// <summary>Cuts an obstacle out of a piece of ground. The rest of this piece is divided into new pieces.</summary>
     private void Cut(int piece, Vector2[] obstacle, int firstCorner)
     {
-        remaining.Clear();
-        remaining.AddRange(Corners(piece));
-        covered.Clear();
-        covered.AddRange(remaining);
-        for (int i = 0; i < obstacle.Length && covered.Count > 0; i++)
-            Clip(covered, obstacle, i, firstCorner, keepLeft: true);
-        bool isBesideObstacle = Area(CollectionsMarshal.AsSpan(covered)) < MinPieceArea;
+        _remaining.Clear();
+        _remaining.AddRange(Corners(piece));
+        _covered.Clear();
+        _covered.AddRange(_remaining);
+        for (int i = 0; i < obstacle.Length && _covered.Count > 0; i++)
+            Clip(_covered, obstacle, i, firstCorner, keepLeft: true);
+        bool isBesideObstacle = Area(CollectionsMarshal.AsSpan(_covered)) < MinPieceArea;
         if (isBesideObstacle) return;
 
-        int area = pieces[piece].Area;
+        int area = _pieces[piece].Area;
         // Each side of the obstacle cuts off the part of the piece that is outside of that side. At the end, only the
         // part below the obstacle remains.
         for (int i = 0; i < obstacle.Length; i++)
         {
-            outside.Clear();
-            outside.AddRange(remaining);
-            Clip(outside, obstacle, i, firstCorner, keepLeft: false);
-            if (Area(CollectionsMarshal.AsSpan(outside)) > MinPieceArea) Add(CollectionsMarshal.AsSpan(outside), area);
-            Clip(remaining, obstacle, i, firstCorner, keepLeft: true);
+            _outside.Clear();
+            _outside.AddRange(_remaining);
+            Clip(_outside, obstacle, i, firstCorner, keepLeft: false);
+            if (Area(CollectionsMarshal.AsSpan(_outside)) > MinPieceArea) Add(CollectionsMarshal.AsSpan(_outside), area);
+            Clip(_remaining, obstacle, i, firstCorner, keepLeft: true);
         }
-        CollectionsMarshal.AsSpan(pieces)[piece].Count = 0;
+        CollectionsMarshal.AsSpan(_pieces)[piece].Count = 0;
     }
 
     private void Add(ReadOnlySpan<Corner> shape, int area)
     {
-        pieces.Add(new Piece { First = corners.Count, Count = shape.Length, Area = area, FirstPortal = -1 });
-        corners.AddRange(shape);
+        _pieces.Add(new Piece { First = _corners.Count, Count = shape.Length, Area = area, FirstPortal = -1 });
+        _corners.AddRange(shape);
     }
 
     /// <summary>Removes the pieces that were cut into smaller ones.</summary>
     private void RemoveEmptyPieces(int first)
     {
         int kept = first;
-        for (int i = first; i < pieces.Count; i++)
-            if (pieces[i].Count > 0) pieces[kept++] = pieces[i];
-        pieces.RemoveRange(kept, pieces.Count - kept);
+        for (int i = first; i < _pieces.Count; i++)
+            if (_pieces[i].Count > 0) _pieces[kept++] = _pieces[i];
+        _pieces.RemoveRange(kept, _pieces.Count - kept);
     }
 
-    private readonly List<Corner> clipped = [];
+    private readonly List<Corner> _clipped = [];
 
     /// <summary>Keeps the part of a shape that is on one side of an obstacle's edge.</summary>
     private void Clip(List<Corner> shape, Vector2[] obstacle, int side, int firstCorner, bool keepLeft)
     {
-        clipped.Clear();
+        _clipped.Clear();
         DoubleVector2 from = obstacle[side], to = obstacle[(side + 1) % obstacle.Length];
         var direction = (keepLeft ? to - from : from - to).Direction;
         int line = FirstCut + firstCorner + side;
@@ -176,9 +176,9 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         {
             var (a, b) = (shape[i], shape[(i + 1) % shape.Count]);
             double sideA = Distance(a.At), sideB = Distance(b.At);
-            if (sideA >= 0) clipped.Add(sideB < 0 && sideA == 0 ? a with { Line = line } : a);
-            if (sideA > 0 && sideB < 0) clipped.Add(Between(line));
-            else if (sideA < 0 && sideB > 0) clipped.Add(Between(a.Line));
+            if (sideA >= 0) _clipped.Add(sideB < 0 && sideA == 0 ? a with { Line = line } : a);
+            if (sideA > 0 && sideB < 0) _clipped.Add(Between(line));
+            else if (sideA < 0 && sideB > 0) _clipped.Add(Between(a.Line));
 
             Corner Between(int newLine)
             {
@@ -188,7 +188,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             }
         }
         shape.Clear();
-        if (clipped.Count >= 3) shape.AddRange(clipped);
+        if (_clipped.Count >= 3) shape.AddRange(_clipped);
 
         // Returns the distance from the line of the cut. Tiny distances count as zero, so that a corner next to this
         // line is not replaced by a new one.
@@ -210,7 +210,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     }
 
     private ReadOnlySpan<Corner> Corners(int piece) =>
-        CollectionsMarshal.AsSpan(corners).Slice(pieces[piece].First, pieces[piece].Count);
+        CollectionsMarshal.AsSpan(_corners).Slice(_pieces[piece].First, _pieces[piece].Count);
 
     // ---- Portals ----
 
@@ -265,8 +265,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     private void AddPortal(int from, int to, in PortalEnd left, in PortalEnd right)
     {
-        ref var piece = ref CollectionsMarshal.AsSpan(pieces)[from];
-        portals.Add(new Portal
+        ref var piece = ref CollectionsMarshal.AsSpan(_pieces)[from];
+        _portals.Add(new Portal
         {
             To = to,
             Next = piece.FirstPortal,
@@ -274,37 +274,37 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             Right = right,
             RightToLeft = (left.At - right.At).Direction
         });
-        piece.FirstPortal = portals.Count - 1;
+        piece.FirstPortal = _portals.Count - 1;
     }
 
-    private int[] islands = [];                             // a number for each piece; the same for connected pieces
+    private int[] _islands = [];                            // a number for each piece; the same for connected pieces
 
     private void FindIslands()
     {
-        if (islands.Length < pieces.Count) Array.Resize(ref islands, pieces.Count * 2);
-        Array.Fill(islands, -1);
-        for (int first = 0; first < pieces.Count; first++)
+        if (_islands.Length < _pieces.Count) Array.Resize(ref _islands, _pieces.Count * 2);
+        Array.Fill(_islands, -1);
+        for (int first = 0; first < _pieces.Count; first++)
         {
-            if (islands[first] >= 0) continue;
-            islands[first] = first;
-            unvisited.Push(first);
-            while (unvisited.TryPop(out int piece))
-                for (int portal = pieces[piece].FirstPortal; portal >= 0; portal = portals[portal].Next)
+            if (_islands[first] >= 0) continue;
+            _islands[first] = first;
+            _unvisited.Push(first);
+            while (_unvisited.TryPop(out int piece))
+                for (int portal = _pieces[piece].FirstPortal; portal >= 0; portal = _portals[portal].Next)
                 {
-                    if (islands[portals[portal].To] >= 0) continue;
-                    islands[portals[portal].To] = first;
-                    unvisited.Push(portals[portal].To);
+                    if (_islands[_portals[portal].To] >= 0) continue;
+                    _islands[_portals[portal].To] = first;
+                    _unvisited.Push(_portals[portal].To);
                 }
         }
     }
 
-    private readonly Stack<int> unvisited = new();
+    private readonly Stack<int> _unvisited = new();
 
     private double AreaOf(int island)
     {
         double area = 0;
-        for (int piece = 0; piece < pieces.Count; piece++)
-            if (islands[piece] == island) area += Area(Corners(piece));
+        for (int piece = 0; piece < _pieces.Count; piece++)
+            if (_islands[piece] == island) area += Area(Corners(piece));
         return area;
     }
 
@@ -322,7 +322,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         at = on;
         if (triangle < 0) return -1;
         int polygon = ground.PolygonOf(triangle);
-        for (int piece = firstPiece[polygon]; piece < firstPiece[polygon + 1]; piece++)
+        for (int piece = _firstPiece[polygon]; piece < _firstPiece[polygon + 1]; piece++)
             if (DoubleVector2.Distance(NearestOf(piece, at), at) < 1e-4) return piece;
 
         isCovered = true;
@@ -339,9 +339,9 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         int found = -1;
         double nearest = double.MaxValue;
         at = point;
-        for (int piece = 0; piece < pieces.Count; piece++)
+        for (int piece = 0; piece < _pieces.Count; piece++)
         {
-            if ((areas >> pieces[piece].Area & 1) == 0 || island >= 0 && islands[piece] != island) continue;
+            if ((areas >> _pieces[piece].Area & 1) == 0 || island >= 0 && _islands[piece] != island) continue;
             var on = NearestOf(piece, point);
             double distance = DoubleVector2.Distance(on, point);
             if (distance < nearest) (nearest, found, at) = (distance, piece, on);

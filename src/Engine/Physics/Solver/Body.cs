@@ -23,14 +23,14 @@ internal sealed class Body
     /// <remarks>A ball that rolls to and fro in a hollow needs less.</remarks>
     private const float MaxStuckTime = 15;
     // Radians per second and metres per second. Slower bodies count as being at rest.
-    private static readonly (float, float) restSpeeds = (0.2f, 0.05f), stuckRestSpeeds = (20, 3);
+    private static readonly (float, float) s_restSpeeds = (0.2f, 0.05f), s_stuckRestSpeeds = (20, 3);
 
-    private Vector3 center;                                 // centre of mass, in the local space of the object
-    private Vector3 lastPosition;                           // of the centre of mass after the last physics step
-    private Vector3 targetPosition;                         // to which code has moved it since then
-    private int transformVersion = -1;                      // of the transform that was last passed to the solver
-    private Vector3 progressPosition;
-    private double progressTime, lastMotionTime;
+    private Vector3 _center;                                // centre of mass, in the local space of the object
+    private Vector3 _lastPosition;                          // of the centre of mass after the last physics step
+    private Vector3 _targetPosition;                        // to which code has moved it since then
+    private int _transformVersion = -1;                     // of the transform that was last passed to the solver
+    private Vector3 _progressPosition;
+    private double _progressTime, _lastMotionTime;
 
     public Transform Transform { get; }
     public Rigidbody? Rigidbody { get; }
@@ -77,13 +77,13 @@ internal sealed class Body
         // In each step, a body loses these fractions of its linear and angular velocity. So rolling objects slow down
         // until they stop, as on felt or carpet.
         solver.Damping = (0.002f, 0.03f);
-        solver.DeactivationThreshold = restSpeeds;
+        solver.DeactivationThreshold = s_restSpeeds;
         // Deactivate bodies after a short time, because inactive bodies cost no time. A stage loads hundreds of
         // objects, and nearly all of them are at rest from the start.
         solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
         ReadTransform();
         ApplyGoal();
-        lastPosition = targetPosition;
+        _lastPosition = _targetPosition;
     }
 
     // ---- Shapes ----
@@ -91,7 +91,7 @@ internal sealed class Body
     public (Vector3 Position, Quaternion Rotation) ToLocal(Vector3 worldPosition, Quaternion worldRotation)
     {
         var offset = Transform.DirectionToLocal(worldPosition - Transform.VisualPosition);
-        return (offset - center, Quaternion.Conjugate(Transform.VisualRotation) * worldRotation);
+        return (offset - _center, Quaternion.Conjugate(Transform.VisualRotation) * worldRotation);
     }
 
     /// <summary>Updates the shape of a collider.</summary>
@@ -136,9 +136,9 @@ internal sealed class Body
         }
         if (totalMass > 0 && (sum / totalMass).Length() > ConvexShape.Epsilon)
         {
-            center += sum / totalMass;
+            _center += sum / totalMass;
             foreach (var collider in Colliders) collider.UpdateShape(this);
-            transformVersion = -1;
+            _transformVersion = -1;
             ReadTransform();
             ApplyGoal();
         }
@@ -150,28 +150,28 @@ internal sealed class Body
     /// <summary>Reads the position to which code has moved the object.</summary>
     public void ReadTransform()
     {
-        if (transformVersion == Transform.Version) return;
-        transformVersion = Transform.Version;
+        if (_transformVersion == Transform.Version) return;
+        _transformVersion = Transform.Version;
         // The visual offset of a dynamic body is ignored. Otherwise a hop would lift the body itself, and the body
         // would start to fall.
         var position = IsDynamic ? Transform.Position : Transform.VisualPosition;
         var rotation = IsDynamic ? Transform.Rotation : Transform.VisualRotation;
-        targetPosition = position + Vector3.Transform(center, rotation);
+        _targetPosition = position + Vector3.Transform(_center, rotation);
         if (Solver.Orientation != (JQuaternion)rotation) Solver.Orientation = rotation;
     }
 
     /// <summary>Moves the solver's body to the position of the object.</summary>
     public void ApplyGoal()
     {
-        if (Solver.Position != (JVector)targetPosition) Solver.Position = targetPosition;
+        if (Solver.Position != (JVector)_targetPosition) Solver.Position = _targetPosition;
     }
 
     /// <summary>Moves the object to where the solver has moved the body.</summary>
     public void WriteTransform()
     {
         Quaternion rotation = Solver.Orientation;
-        Transform.Place((Vector3)Solver.Position - Vector3.Transform(center, rotation), rotation);
-        transformVersion = Transform.Version;
+        Transform.Place((Vector3)Solver.Position - Vector3.Transform(_center, rotation), rotation);
+        _transformVersion = Transform.Version;
     }
 
     /// <summary>Stores the velocity of a dynamic body, and checks whether the body is stuck.</summary>
@@ -190,19 +190,19 @@ internal sealed class Body
 
     private void UpdateIsStuck()
     {
-        bool hasRested = Physics.Time - lastMotionTime > Physics.Step * 1.5f;
-        lastMotionTime = Physics.Time;
-        if (hasRested || Vector3.Distance(progressPosition, Solver.Position) > StuckDistance)
+        bool hasRested = Physics.Time - _lastMotionTime > Physics.Step * 1.5f;
+        _lastMotionTime = Physics.Time;
+        if (hasRested || Vector3.Distance(_progressPosition, Solver.Position) > StuckDistance)
         {
-            progressPosition = Solver.Position;
-            progressTime = lastMotionTime;
+            _progressPosition = Solver.Position;
+            _progressTime = _lastMotionTime;
         }
-        double stuckSeconds = lastMotionTime - progressTime;
+        double stuckSeconds = _lastMotionTime - _progressTime;
         IsStuck = stuckSeconds > StuckTime;
         // For example, a ball that is caught by the thin rope of a railing would tremble and turn there forever. But a
         // hanging object may swing.
         bool mustRest = stuckSeconds > MaxStuckTime && Solver.Constraints.Count == 0;
-        Solver.DeactivationThreshold = mustRest ? stuckRestSpeeds : restSpeeds;
+        Solver.DeactivationThreshold = mustRest ? s_stuckRestSpeeds : s_restSpeeds;
     }
 
     /// <summary>
@@ -219,13 +219,13 @@ internal sealed class Body
     public void BeginMove(float seconds, bool canPush)
     {
         if (IsDynamic) return;
-        var movement = targetPosition - lastPosition;
+        var movement = _targetPosition - _lastPosition;
         Velocity = movement / seconds;
         if (movement.LengthSquared() > MaxPushSpeed * MaxPushSpeed * seconds * seconds) Velocity = Vector3.Zero;
         else if (canPush && movement != Vector3.Zero && IsSolid())
         {
             if (Solver.MotionType == MotionType.Static) Solver.MotionType = MotionType.Kinematic;
-            if (Solver.Position != (JVector)lastPosition) Solver.Position = lastPosition;
+            if (Solver.Position != (JVector)_lastPosition) Solver.Position = _lastPosition;
             Solver.Velocity = Velocity;
             return;
         }
@@ -241,7 +241,7 @@ internal sealed class Body
     }
 
     /// <summary>Called after each step, to store the position from which the next movement begins.</summary>
-    public void EndStep() => lastPosition = Solver.Position;
+    public void EndStep() => _lastPosition = Solver.Position;
 
     /// <summary>Called after the last physics step of a frame.</summary>
     /// <remarks>Stops the body until code moves its object again.</remarks>

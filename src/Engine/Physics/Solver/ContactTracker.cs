@@ -18,13 +18,13 @@ internal abstract class ContactTracker<T> where T : Component
         public int FirstStep, LastStep;
     }
 
-    private readonly Dictionary<(T, T), Contact> contactsByPair = [];
-    private readonly List<Contact> contacts = [];           // in the order in which they began
-    private readonly Stack<Contact> pool = [];
-    private readonly HashSet<T> dirty = [], interrupted = [];
-    private readonly List<T> candidates = [];
-    private readonly List<(ContactChange Change, T A, T B, bool IsTrigger)> changes = [];
-    private int step;
+    private readonly Dictionary<(T, T), Contact> _contactsByPair = [];
+    private readonly List<Contact> _contacts = [];          // in the order in which they began
+    private readonly Stack<Contact> _pool = [];
+    private readonly HashSet<T> _dirty = [], _interrupted = [];
+    private readonly List<T> _candidates = [];
+    private readonly List<(ContactChange Change, T A, T B, bool IsTrigger)> _changes = [];
+    private int _step;
 
     protected abstract bool HasShape(T collider);
     protected abstract bool HandlesContacts(T collider);
@@ -35,7 +35,7 @@ internal abstract class ContactTracker<T> where T : Component
 
     /// <summary>Marks a collider that has moved or changed.</summary>
     /// <remarks>Only contacts of such colliders can begin or end in the next step.</remarks>
-    public void MarkDirty(T collider) => dirty.Add(collider);
+    public void MarkDirty(T collider) => _dirty.Add(collider);
 
     /// <summary>
     /// Ends the contacts of a collider that was disabled. If it is enabled again before the next step, its contacts
@@ -43,73 +43,73 @@ internal abstract class ContactTracker<T> where T : Component
     /// </summary>
     public void Interrupt(T collider)
     {
-        if (contacts.Count > 0) interrupted.Add(collider);
-        dirty.Add(collider);
+        if (_contacts.Count > 0) _interrupted.Add(collider);
+        _dirty.Add(collider);
     }
 
     public void Find()
     {
-        step++;
-        foreach (var collider in dirty)
+        _step++;
+        foreach (var collider in _dirty)
             if (HasShape(collider)) FindPartners(collider);
 
         int kept = 0;
-        for (int i = 0; i < contacts.Count; i++)
+        for (int i = 0; i < _contacts.Count; i++)
         {
-            var contact = contacts[i];
-            if (contact.LastStep != step && (dirty.Contains(contact.A) || dirty.Contains(contact.B)))
+            var contact = _contacts[i];
+            if (contact.LastStep != _step && (_dirty.Contains(contact.A) || _dirty.Contains(contact.B)))
             {
-                changes.Add((ContactChange.Ended, contact.A, contact.B, contact.IsTrigger));
+                _changes.Add((ContactChange.Ended, contact.A, contact.B, contact.IsTrigger));
                 Release(contact);
                 continue;
             }
-            if (contact.IsTrigger && contact.FirstStep != step)
-                changes.Add((ContactChange.Stayed, contact.A, contact.B, true));
-            contacts[kept++] = contact;
+            if (contact.IsTrigger && contact.FirstStep != _step)
+                _changes.Add((ContactChange.Stayed, contact.A, contact.B, true));
+            _contacts[kept++] = contact;
         }
-        contacts.RemoveRange(kept, contacts.Count - kept);
-        dirty.Clear();
-        interrupted.Clear();
+        _contacts.RemoveRange(kept, _contacts.Count - kept);
+        _dirty.Clear();
+        _interrupted.Clear();
 
         // Event handlers may disable, move and destroy anything, so they are called when everything else is done.
-        for (int i = 0; i < changes.Count; i++)
+        for (int i = 0; i < _changes.Count; i++)
         {
-            var (change, a, b, isTrigger) = changes[i];
+            var (change, a, b, isTrigger) = _changes[i];
             if (!a.IsGone && !b.IsGone) Notify(change, a, b, isTrigger);
             if (!a.IsGone && !b.IsGone) Notify(change, b, a, isTrigger);
         }
-        changes.Clear();
+        _changes.Clear();
     }
 
     private void FindPartners(T collider)
     {
         bool handlesContacts = HandlesContacts(collider);
-        FindNear(collider, candidates);
-        foreach (var other in candidates)
+        FindNear(collider, _candidates);
+        foreach (var other in _candidates)
         {
             if (ReferenceEquals(other, collider) || !handlesContacts && !HandlesContacts(other)) continue;
             var pair = collider.Id < other.Id ? (collider, other) : (other, collider);
-            contactsByPair.TryGetValue(pair, out var contact);
-            if (contact?.LastStep == step) continue;
+            _contactsByPair.TryGetValue(pair, out var contact);
+            if (contact?.LastStep == _step) continue;
             bool isTrigger = IsTrigger(collider) || IsTrigger(other);
             if (!AreTouching(collider, other, isTrigger, contact is not null)) continue;
 
-            if (contact is not null && contact.IsTrigger == isTrigger && !interrupted.Contains(collider) && !interrupted.Contains(other))
+            if (contact is not null && contact.IsTrigger == isTrigger && !_interrupted.Contains(collider) && !_interrupted.Contains(other))
             {
-                contact.LastStep = step;
+                contact.LastStep = _step;
                 continue;
             }
             if (contact is not null)
             {
-                changes.Add((ContactChange.Ended, contact.A, contact.B, contact.IsTrigger));
-                contacts.Remove(contact);
+                _changes.Add((ContactChange.Ended, contact.A, contact.B, contact.IsTrigger));
+                _contacts.Remove(contact);
                 Release(contact);
             }
-            if (!pool.TryPop(out contact)) contact = new Contact();
-            (contact.A, contact.B, contact.IsTrigger, contact.FirstStep, contact.LastStep) = (pair.Item1, pair.Item2, isTrigger, step, step);
-            contactsByPair.Add(pair, contact);
-            contacts.Add(contact);
-            changes.Add((ContactChange.Began, collider, other, isTrigger));
+            if (!_pool.TryPop(out contact)) contact = new Contact();
+            (contact.A, contact.B, contact.IsTrigger, contact.FirstStep, contact.LastStep) = (pair.Item1, pair.Item2, isTrigger, _step, _step);
+            _contactsByPair.Add(pair, contact);
+            _contacts.Add(contact);
+            _changes.Add((ContactChange.Began, collider, other, isTrigger));
         }
     }
 
@@ -117,36 +117,36 @@ internal abstract class ContactTracker<T> where T : Component
     /// <remarks>The colliders that touched it are notified now, while it can still be accessed.</remarks>
     public void EndAllOf(T collider)
     {
-        for (int i = contacts.Count - 1; i >= 0; i--)
+        for (int i = _contacts.Count - 1; i >= 0; i--)
         {
             // The list has become shorter, because an event handler has ended other contacts.
-            if (i >= contacts.Count) continue;
-            var contact = contacts[i];
+            if (i >= _contacts.Count) continue;
+            var contact = _contacts[i];
             if (!ReferenceEquals(contact.A, collider) && !ReferenceEquals(contact.B, collider)) continue;
             var other = ReferenceEquals(contact.A, collider) ? contact.B : contact.A;
             bool isTrigger = contact.IsTrigger;
-            contacts.RemoveAt(i);
+            _contacts.RemoveAt(i);
             Release(contact);
             if (other.Object.Scene is { IsLoaded: true }) Notify(ContactChange.Ended, other, collider, isTrigger);
         }
-        dirty.Remove(collider);
-        interrupted.Remove(collider);
+        _dirty.Remove(collider);
+        _interrupted.Remove(collider);
     }
 
     public void Reset()
     {
-        contactsByPair.Clear();
-        contacts.Clear();
-        dirty.Clear();
-        interrupted.Clear();
-        changes.Clear();
+        _contactsByPair.Clear();
+        _contacts.Clear();
+        _dirty.Clear();
+        _interrupted.Clear();
+        _changes.Clear();
     }
 
     private void Release(Contact contact)
     {
-        contactsByPair.Remove((contact.A, contact.B));
+        _contactsByPair.Remove((contact.A, contact.B));
         (contact.A, contact.B) = (null!, null!);
-        pool.Push(contact);
+        _pool.Push(contact);
     }
 
     /// <summary>Calls all components of an object that handle contacts.</summary>

@@ -27,9 +27,9 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
     /// <summary>Differences below this value are rounding errors.</summary>
     public const float Epsilon = 1e-4f;
 
-    private Vector3 localPosition;
-    private Quaternion localRotation = Quaternion.Identity;
-    private Vector3 size;
+    private Vector3 _localPosition;
+    private Quaternion _localRotation = Quaternion.Identity;
+    private Vector3 _size;
 
     public Collider Collider => collider;
 
@@ -42,9 +42,9 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
         var (newPosition, newRotation) = body.ToLocal(worldPosition, worldRotation);
         OriginalShape.CalculateBoundingBox(JQuaternion.Identity, JVector.Zero, out var box);
         var newSize = (Vector3)(box.Max - box.Min);
-        bool isResized = Vector3.DistanceSquared(newSize, size) > Epsilon * Epsilon * 1e-2f;
-        if (!isResized && !body.HasVisualOffset && Vector3.DistanceSquared(newPosition, localPosition) < Epsilon * Epsilon && Math.Abs(Quaternion.Dot(newRotation, localRotation)) > 1 - 1e-7f) return;
-        (localPosition, localRotation, size) = (newPosition, newRotation, newSize);
+        bool isResized = Vector3.DistanceSquared(newSize, _size) > Epsilon * Epsilon * 1e-2f;
+        if (!isResized && !body.HasVisualOffset && Vector3.DistanceSquared(newPosition, _localPosition) < Epsilon * Epsilon && Math.Abs(Quaternion.Dot(newRotation, _localRotation)) > 1 - 1e-7f) return;
+        (_localPosition, _localRotation, _size) = (newPosition, newRotation, newSize);
         Transformation = JMatrix.CreateFromQuaternion(newRotation);
         Translation = newPosition;
         if (RigidBody is null) return;

@@ -8,15 +8,15 @@ namespace Engine;
 /// <summary>The geometry of a model, as colliders need it. All copies of the model share one instance.</summary>
 internal sealed class MeshShape
 {
-    private static readonly ConditionalWeakTable<Mesh, List<MeshShape>> cache = [];
+    private static readonly ConditionalWeakTable<Mesh, List<MeshShape>> s_cache = [];
 
-    private readonly (Mesh Mesh, int Version, Matrix4x4 Matrix)[] parts;
+    private readonly (Mesh Mesh, int Version, Matrix4x4 Matrix)[] _parts;
     // Built in the background while a scene loads; the first access waits for it.
-    private readonly Task<TriangleTree> tree;
+    private readonly Task<TriangleTree> _tree;
 
-    public TriangleTree Triangles => tree.GetAwaiter().GetResult();
+    public TriangleTree Triangles => _tree.GetAwaiter().GetResult();
     // True in tests, which wait for the tree instead.
-    public bool IsReady => tree.IsCompleted || FrameLoop.WaitsForWork;
+    public bool IsReady => _tree.IsCompleted || FrameLoop.WaitsForWork;
     /// <summary>
     /// The outermost point of the model in each of many directions. Together they approximate the convex hull with far
     /// fewer points than the model has.
@@ -25,16 +25,16 @@ internal sealed class MeshShape
 
     private MeshShape((Mesh, int, Matrix4x4)[] parts)
     {
-        this.parts = parts;
-        tree = Task.Run(BuildTree);
+        _parts = parts;
+        _tree = Task.Run(BuildTree);
     }
 
     private TriangleTree BuildTree()
     {
-        var points = new Vector3[parts.Sum(static part => part.Mesh.Vertices.Length)];
-        var corners = new int[parts.Sum(static part => part.Mesh.Triangles.Length)];
+        var points = new Vector3[_parts.Sum(static part => part.Mesh.Vertices.Length)];
+        var corners = new int[_parts.Sum(static part => part.Mesh.Triangles.Length)];
         int firstPoint = 0, firstCorner = 0;
-        foreach (var (mesh, _, matrix) in parts)
+        foreach (var (mesh, _, matrix) in _parts)
         {
             for (int i = 0; i < mesh.Vertices.Length; i++)
                 points[firstPoint + i] = Vector3.Transform(mesh.Vertices[i], matrix);
@@ -53,25 +53,25 @@ internal sealed class MeshShape
     public static MeshShape Of(Mesh mesh)
     {
         var part = (mesh, mesh.Version, Matrix4x4.Identity);
-        if (cache.TryGetValue(mesh, out var shapes))
+        if (s_cache.TryGetValue(mesh, out var shapes))
             foreach (var shape in shapes)
-                if (shape.parts.Length == 1 && shape.parts[0].Equals(part)) return shape;
+                if (shape._parts.Length == 1 && shape._parts[0].Equals(part)) return shape;
         return Of([part]);
     }
 
     public static MeshShape Of((Mesh Mesh, int Version, Matrix4x4 Matrix)[] parts)
     {
         if (parts.Length == 0) return new MeshShape(parts);
-        var shapes = cache.GetValue(parts[0].Mesh, static _ => []);
-        shapes.RemoveAll(static old => old.parts.Any(static part => part.Version != part.Mesh.Version));
-        if (shapes.Find(shape => shape.parts.AsSpan().SequenceEqual(parts)) is { } found) return found;
+        var shapes = s_cache.GetValue(parts[0].Mesh, static _ => []);
+        shapes.RemoveAll(static old => old._parts.Any(static part => part.Version != part.Mesh.Version));
+        if (shapes.Find(shape => shape._parts.AsSpan().SequenceEqual(parts)) is { } found) return found;
         shapes.Add(new MeshShape(parts));
         return shapes[^1];
     }
 
     private Vector3[] FindHull()
     {
-        var points = parts.SelectMany(static part => part.Mesh.Vertices.Select(point => (JVector)Vector3.Transform(point, part.Matrix))).ToArray();
+        var points = _parts.SelectMany(static part => part.Mesh.Vertices.Select(point => (JVector)Vector3.Transform(point, part.Matrix))).ToArray();
         return points.Length == 0 ? [] : [.. ShapeHelper.SampleHull(points).Distinct().Select(static point => (Vector3)point)];
     }
 }

@@ -11,12 +11,12 @@ namespace Engine;
 /// </summary>
 internal static class Simulation
 {
-    private static readonly List<Collider> dirtyColliders = [];
-    private static readonly List<Rigidbody> dirtyRigidbodies = [];
-    private static readonly List<Body> massDirtyBodies = [];
-    private static readonly List<Body> bodiesMovedByCode = [];
-    private static readonly List<Joint> joints = [];
-    private static World? world;
+    private static readonly List<Collider> s_dirtyColliders = [];
+    private static readonly List<Rigidbody> s_dirtyRigidbodies = [];
+    private static readonly List<Body> s_massDirtyBodies = [];
+    private static readonly List<Body> s_bodiesMovedByCode = [];
+    private static readonly List<Joint> s_joints = [];
+    private static World? s_world;
 
     static Simulation() => Statics.Resetting += Reset;
 
@@ -26,8 +26,8 @@ internal static class Simulation
     /// input are identical.
     /// </remarks>
     public static World World =>
-        world ??= new World { BroadPhaseFilter = new Filter(), SolveMode = SolveMode.Deterministic };
-    public static bool IsEmpty => world is null && dirtyColliders.Count == 0;
+        s_world ??= new World { BroadPhaseFilter = new Filter(), SolveMode = SolveMode.Deterministic };
+    public static bool IsEmpty => s_world is null && s_dirtyColliders.Count == 0;
     public static ContactTracker3D Contacts { get; } = new();
     /// <summary>The body whose object is currently being moved by the solver, not by code.</summary>
     public static Body? BodyBeingWritten { get; private set; }
@@ -43,14 +43,14 @@ internal static class Simulation
     {
         if (collider.IsDirty) return;
         collider.IsDirty = true;
-        dirtyColliders.Add(collider);
+        s_dirtyColliders.Add(collider);
     }
 
     public static void MarkDirty(Rigidbody body)
     {
         if (body.IsDirty) return;
         body.IsDirty = true;
-        dirtyRigidbodies.Add(body);
+        s_dirtyRigidbodies.Add(body);
     }
 
     /// <summary>
@@ -60,7 +60,7 @@ internal static class Simulation
     {
         if (body.Rigidbody is null || body.IsMassDirty) return;
         body.IsMassDirty = true;
-        massDirtyBodies.Add(body);
+        s_massDirtyBodies.Add(body);
     }
 
     /// <param name="isStep">
@@ -69,21 +69,21 @@ internal static class Simulation
     /// </param>
     public static void Sync(bool isStep = false)
     {
-        if (dirtyColliders.Count + dirtyRigidbodies.Count + massDirtyBodies.Count == 0) return;
-        foreach (var rigidbody in dirtyRigidbodies)
+        if (s_dirtyColliders.Count + s_dirtyRigidbodies.Count + s_massDirtyBodies.Count == 0) return;
+        foreach (var rigidbody in s_dirtyRigidbodies)
         {
             rigidbody.IsDirty = false;
             if (rigidbody.Body is { } body) SyncBody(body, isStep);
         }
-        dirtyRigidbodies.Clear();
-        for (int i = 0; i < dirtyColliders.Count; i++)
+        s_dirtyRigidbodies.Clear();
+        for (int i = 0; i < s_dirtyColliders.Count; i++)
         {
-            dirtyColliders[i].IsDirty = false;
-            SyncCollider(dirtyColliders[i], isStep);
+            s_dirtyColliders[i].IsDirty = false;
+            SyncCollider(s_dirtyColliders[i], isStep);
         }
-        dirtyColliders.Clear();
-        for (int i = 0; i < massDirtyBodies.Count; i++) massDirtyBodies[i].UpdateMass();
-        massDirtyBodies.Clear();
+        s_dirtyColliders.Clear();
+        for (int i = 0; i < s_massDirtyBodies.Count; i++) s_massDirtyBodies[i].UpdateMass();
+        s_massDirtyBodies.Clear();
     }
 
     private static void SyncCollider(Collider collider, bool isStep)
@@ -113,7 +113,7 @@ internal static class Simulation
         if (!isStep || body.IsDynamic) body.ApplyGoal();
         if (body.IsMovedByCode || body.IsDynamic) return;
         body.IsMovedByCode = true;
-        bodiesMovedByCode.Add(body);
+        s_bodiesMovedByCode.Add(body);
     }
 
     private static void RemoveFromBody(Collider collider)
@@ -126,8 +126,8 @@ internal static class Simulation
     public static void End(Body body)
     {
         while (body.Colliders.Count > 0) body.Remove(body.Colliders[^1]);
-        if (body.IsMovedByCode) bodiesMovedByCode.Remove(body);
-        if (body.IsMassDirty) massDirtyBodies.Remove(body);
+        if (body.IsMovedByCode) s_bodiesMovedByCode.Remove(body);
+        if (body.IsMassDirty) s_massDirtyBodies.Remove(body);
         World.Remove(body.Solver);
     }
 
@@ -146,15 +146,15 @@ internal static class Simulation
     public static void Step(float seconds, int stepsLeft)
     {
         Sync(isStep: true);
-        foreach (var joint in joints) joint.Connect();
-        foreach (var body in bodiesMovedByCode) body.BeginMove(seconds * stepsLeft, DynamicBodyCount > 0);
+        foreach (var joint in s_joints) joint.Connect();
+        foreach (var body in s_bodiesMovedByCode) body.BeginMove(seconds * stepsLeft, DynamicBodyCount > 0);
         foreach (var solver in World.RigidBodies.Active)
             if (solver.Tag is Body { IsDynamic: true } body) body.RecordMotion();
 
         // A single thread is faster, because waking other threads takes longer than the step.
         World.Step(seconds, multiThread: false);
 
-        foreach (var body in bodiesMovedByCode) body.EndStep();
+        foreach (var body in s_bodiesMovedByCode) body.EndStep();
         foreach (var solver in World.RigidBodies.Active)
         {
             if (solver.Tag is not Body { IsDynamic: true } body) continue;
@@ -163,32 +163,32 @@ internal static class Simulation
             foreach (var collider in body.Colliders) Contacts.MarkDirty(collider);
         }
         BodyBeingWritten = null;
-        for (int i = joints.Count - 1; i >= 0; i--) joints[i].CheckBreakForce(seconds);
+        for (int i = s_joints.Count - 1; i >= 0; i--) s_joints[i].CheckBreakForce(seconds);
         Contacts.Find();
         if (stepsLeft > 1) return;
-        foreach (var body in bodiesMovedByCode)
+        foreach (var body in s_bodiesMovedByCode)
         {
             body.Stop();
             body.IsMovedByCode = false;
         }
-        bodiesMovedByCode.Clear();
+        s_bodiesMovedByCode.Clear();
     }
 
-    public static void Add(Joint joint) => joints.Add(joint);
-    public static void Remove(Joint joint) => joints.Remove(joint);
+    public static void Add(Joint joint) => s_joints.Add(joint);
+    public static void Remove(Joint joint) => s_joints.Remove(joint);
 
     private static void Reset()
     {
-        dirtyColliders.Clear();
-        dirtyRigidbodies.Clear();
-        massDirtyBodies.Clear();
-        bodiesMovedByCode.Clear();
-        joints.Clear();
+        s_dirtyColliders.Clear();
+        s_dirtyRigidbodies.Clear();
+        s_massDirtyBodies.Clear();
+        s_bodiesMovedByCode.Clear();
+        s_joints.Clear();
         Contacts.Reset();
         BodyBeingWritten = null;
         DynamicBodyCount = 0;
-        world?.Dispose();
-        world = null;
+        s_world?.Dispose();
+        s_world = null;
     }
 
     /// <summary>Decides which shapes can collide in the solver.</summary>

@@ -17,36 +17,36 @@ internal sealed class Surface : RigidBodyShape, IShape
     private const float MaxFlatDot = -0.95f, Tolerance = 0.01f;
     private const float MaxDepth = 0.5f;                    // metres; a deeper body has come from below; let it pass
 
-    private static readonly List<int> found = [];
+    private static readonly List<int> s_found = [];
 
-    private readonly TriangleTree triangles;
-    private readonly ulong firstId;                         // of the first triangle; each one has contacts of its own
-    private Matrix4x4 toWorld, toLocal;
-    private bool isMirrored;
-    private float scale;                                    // scale of all three axes, or 0 if it differs between them
+    private readonly TriangleTree _triangles;
+    private readonly ulong _firstId;                        // of the first triangle; each one has contacts of its own
+    private Matrix4x4 _toWorld, _toLocal;
+    private bool _isMirrored;
+    private float _scale;                                   // scale of all three axes, or 0 if it differs between them
 
     public Collider Collider { get; }
 
     public Surface(Collider collider, TriangleTree triangles)
     {
         Collider = collider;
-        this.triangles = triangles;
-        firstId = World.RequestId(Math.Max(1, triangles.Count)).Item1;
+        _triangles = triangles;
+        _firstId = World.RequestId(Math.Max(1, triangles.Count)).Item1;
     }
 
     public void Place(in Matrix4x4 matrix)
     {
-        if (toWorld == matrix) return;
-        toWorld = matrix;
-        if (!Matrix4x4.Invert(matrix, out toLocal)) toLocal = default;
-        isMirrored = matrix.GetDeterminant() < 0;
+        if (_toWorld == matrix) return;
+        _toWorld = matrix;
+        if (!Matrix4x4.Invert(matrix, out _toLocal)) _toLocal = default;
+        _isMirrored = matrix.GetDeterminant() < 0;
         var sizes = new Vector3(Row(0).Length(), Row(1).Length(), Row(2).Length());
-        scale = Vector3.Distance(sizes, new(sizes.X)) < 1e-3f * sizes.X ? sizes.X : 0;
+        _scale = Vector3.Distance(sizes, new(sizes.X)) < 1e-3f * sizes.X ? sizes.X : 0;
         if (RigidBody is null) return;
         UpdateWorldBoundingBox();
         RigidBody.World.DynamicTree.Update(this);
 
-        Vector3 Row(int i) => new(toWorld[i, 0], toWorld[i, 1], toWorld[i, 2]);
+        Vector3 Row(int i) => new(_toWorld[i, 0], _toWorld[i, 1], _toWorld[i, 2]);
     }
 
     // ---- Queries ----
@@ -54,9 +54,9 @@ internal sealed class Surface : RigidBodyShape, IShape
     public bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
         normal = default;
-        var origin = Vector3.Transform(ray.Origin, toLocal);
-        var direction = Vector3.TransformNormal(ray.Direction, toLocal);
-        if (!triangles.Intersects(origin, direction, out distance, out int triangle)) return false;
+        var origin = Vector3.Transform(ray.Origin, _toLocal);
+        var direction = Vector3.TransformNormal(ray.Direction, _toLocal);
+        if (!_triangles.Intersects(origin, direction, out distance, out int triangle)) return false;
         normal = At(triangle).Normal;
         return true;
     }
@@ -66,18 +66,18 @@ internal sealed class Surface : RigidBodyShape, IShape
     public float Gap<T>(in T other, Quaternion rotation, Vector3 position) where T : ISupportMappable
     {
         float gap = 0.1f;
-        if (scale > 0 && other is ConvexShape { OriginalShape: SphereShape ball } convexShape)
+        if (_scale > 0 && other is ConvexShape { OriginalShape: SphereShape ball } convexShape)
         {
             // The distance to a sphere can be calculated faster. This matters because the large spheres around
             // characters are often close to many triangles.
             convexShape.GetCenter(out var localCenter);
             var center = Vector3.Transform(localCenter, rotation) + position;
-            float distance = triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale);
-            return Math.Max(0, distance * scale - ball.Radius);
+            float distance = _triangles.Distance(Vector3.Transform(center, _toLocal), (ball.Radius + gap) / _scale);
+            return Math.Max(0, distance * _scale - ball.Radius);
         }
         ShapeHelper.CalculateBoundingBox(other, rotation, position, out var box);
         Find(box.Min - new Vector3(gap), box.Max + new Vector3(gap));
-        foreach (int i in found)
+        foreach (int i in s_found)
         {
             bool isSeparate = NarrowPhase.Distance(
                 other, At(i),
@@ -104,7 +104,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         var all = JBoundingBox.CreateMerged(WorldBoundingBox, box);
         var far = direction * (all.Max - all.Min).Length();
         Find(Vector3.Min(box.Min, box.Min + far), Vector3.Max(box.Max, box.Max + far));
-        foreach (int i in found)
+        foreach (int i in s_found)
         {
             var triangle = At(i);
             // Skip triangles that can't be hit earlier than the nearest hit so far. On level ground, only the first
@@ -139,7 +139,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         Find(box.Min, box.Max + new Vector3(0, MaxDepth, 0));
         convexShape.GetCenter(out var localCenter);
         var center = (Vector3)(JVector.Transform(localCenter, body.Orientation) + body.Position);
-        foreach (int i in found)
+        foreach (int i in s_found)
         {
             var triangle = At(i);
             var up = triangle.Normal;
@@ -176,20 +176,20 @@ internal sealed class Surface : RigidBodyShape, IShape
                 body.Orientation, JQuaternion.Identity,
                 body.Position, JVector.Zero,
                 a, b, towards);
-            body.World.RegisterContact(convexShape.ShapeId, firstId + (ulong)i, body, own, towards, ref manifold);
+            body.World.RegisterContact(convexShape.ShapeId, _firstId + (ulong)i, body, own, towards, ref manifold);
         }
     }
 
-    private void Find(Vector3 min, Vector3 max) => triangles.Find(Box.Between(min, max).Transformed(toLocal), found);
+    private void Find(Vector3 min, Vector3 max) => _triangles.Find(Box.Between(min, max).Transformed(_toLocal), s_found);
 
     private Triangle At(int i)
     {
-        var (a, b, c) = triangles[i];
-        if (isMirrored) (b, c) = (c, b);
+        var (a, b, c) = _triangles[i];
+        if (_isMirrored) (b, c) = (c, b);
         return new Triangle(
-            Vector3.Transform(a, toWorld),
-            Vector3.Transform(b, toWorld),
-            Vector3.Transform(c, toWorld));
+            Vector3.Transform(a, _toWorld),
+            Vector3.Transform(b, _toWorld),
+            Vector3.Transform(c, _toWorld));
     }
 
     // ---- The whole mesh as one shape ----
@@ -200,13 +200,13 @@ internal sealed class Surface : RigidBodyShape, IShape
     /// </summary>
     public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
     {
-        var bounds = triangles.Bounds.Transformed(toWorld);
+        var bounds = _triangles.Bounds.Transformed(_toWorld);
         box = new JBoundingBox(bounds.Min - new Vector3(0, MaxDepth, 0), bounds.Max);
     }
 
     public override void SupportMap(in JVector direction, out JVector result)
     {
-        var half = triangles.Bounds.Transformed(toWorld).Extents;
+        var half = _triangles.Bounds.Transformed(_toWorld).Extents;
         result = new JVector(
             MathF.CopySign(half.X, direction.X),
             MathF.CopySign(half.Y, direction.Y),

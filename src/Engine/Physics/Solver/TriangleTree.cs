@@ -16,11 +16,11 @@ internal sealed class TriangleTree
         public int Left;
     }
 
-    private readonly Vector3[] corners;                     // three for each triangle
-    private readonly List<Node> nodes = [];
+    private readonly Vector3[] _corners;                    // three for each triangle
+    private readonly List<Node> _nodes = [];
 
-    public int Count => corners.Length / 3;
-    public Box Bounds => Count == 0 ? default : Box.Between(nodes[0].Min, nodes[0].Max);
+    public int Count => _corners.Length / 3;
+    public Box Bounds => Count == 0 ? default : Box.Between(_nodes[0].Min, _nodes[0].Max);
 
     // Fully optimises this code before its first call. A tree is built only once, while a stage loads, so the runtime
     // could not optimise it step by step.
@@ -35,14 +35,14 @@ internal sealed class TriangleTree
             centers[i] = (points[indices[i * 3]] + points[indices[i * 3 + 1]] + points[indices[i * 3 + 2]]) / 3;
             order[i] = i;
         }
-        corners = new Vector3[count * 3];
+        _corners = new Vector3[count * 3];
         if (count == 0) return;
-        nodes.Add(default);
+        _nodes.Add(default);
         Split(0, 0, count, order, centers);
-        nodes.TrimExcess();
+        _nodes.TrimExcess();
         for (int i = 0; i < count; i++)
-            for (int corner = 0; corner < 3; corner++) corners[i * 3 + corner] = points[indices[order[i] * 3 + corner]];
-        for (int i = nodes.Count - 1; i >= 0; i--) nodes[i] = Enclose(nodes[i]);
+            for (int corner = 0; corner < 3; corner++) _corners[i * 3 + corner] = points[indices[order[i] * 3 + corner]];
+        for (int i = _nodes.Count - 1; i >= 0; i--) _nodes[i] = Enclose(_nodes[i]);
     }
 
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
@@ -65,13 +65,13 @@ internal sealed class TriangleTree
                 if (centers[order[i]][axis] < cut) (order[half], order[i]) = (order[i], order[half++]);
             // If the centres of all triangles are at the same position, divide the list in half.
             if (half == first || half == first + count) half = first + count / 2;
-            node.Left = nodes.Count;
-            nodes.Add(default);
-            nodes.Add(default);
+            node.Left = _nodes.Count;
+            _nodes.Add(default);
+            _nodes.Add(default);
             Split(node.Left, first, half - first, order, centers);
             Split(node.Left + 1, half, first + count - half, order, centers);
         }
-        nodes[nodeIndex] = node;
+        _nodes[nodeIndex] = node;
     }
 
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
@@ -79,21 +79,21 @@ internal sealed class TriangleTree
     {
         if (node.Left >= 0)
         {
-            node.Min = Vector3.Min(nodes[node.Left].Min, nodes[node.Left + 1].Min);
-            node.Max = Vector3.Max(nodes[node.Left].Max, nodes[node.Left + 1].Max);
+            node.Min = Vector3.Min(_nodes[node.Left].Min, _nodes[node.Left + 1].Min);
+            node.Max = Vector3.Max(_nodes[node.Left].Max, _nodes[node.Left + 1].Max);
             return node;
         }
-        node.Min = node.Max = corners[node.First * 3];
+        node.Min = node.Max = _corners[node.First * 3];
         for (int i = node.First * 3; i < (node.First + node.Count) * 3; i++)
         {
-            node.Min = Vector3.Min(node.Min, corners[i]);
-            node.Max = Vector3.Max(node.Max, corners[i]);
+            node.Min = Vector3.Min(node.Min, _corners[i]);
+            node.Max = Vector3.Max(node.Max, _corners[i]);
         }
         return node;
     }
 
     public (Vector3 A, Vector3 B, Vector3 C) this[int triangle] =>
-        (corners[triangle * 3], corners[triangle * 3 + 1], corners[triangle * 3 + 2]);
+        (_corners[triangle * 3], _corners[triangle * 3 + 1], _corners[triangle * 3 + 2]);
 
     /// <summary>
     /// Clears the list, and fills it with the indices of all triangles whose bounding box overlaps a box.
@@ -106,7 +106,7 @@ internal sealed class TriangleTree
         Span<int> stack = stackalloc int[64];
         int stackSize = 1;
         stack[0] = 0;
-        var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(nodes);
+        var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_nodes);
         while (stackSize > 0)
         {
             ref var node = ref all[stack[--stackSize]];
@@ -143,7 +143,7 @@ internal sealed class TriangleTree
         Span<int> stack = stackalloc int[64];
         int stackSize = 1;
         stack[0] = 0;
-        var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(nodes);
+        var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_nodes);
         while (stackSize > 0)
         {
             ref var node = ref all[stack[--stackSize]];
@@ -186,7 +186,7 @@ internal sealed class TriangleTree
         Span<int> stack = stackalloc int[64];
         int stackSize = 1;
         stack[0] = 0;
-        var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(nodes);
+        var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_nodes);
         while (stackSize > 0)
         {
             ref var node = ref all[stack[--stackSize]];

@@ -27,21 +27,21 @@ public sealed class ParticleSystem : Renderer
         public Color32 Color;
     }
 
-    private static readonly Material plain = new(Shader.Particle) { Name = "Particle", MainTexture = SoftDot() };
+    private static readonly Material s_plain = new(Shader.Particle) { Name = "Particle", MainTexture = SoftDot() };
 
-    private readonly Mesh mesh = new() { Name = "Particles", PartEnds = [0] };
-    private Particle[] particles = [];
-    private float emissionRemainder;                        // fraction of a particle, for the next frame
-    private bool isEmitting;
-    private int builtFrame = -1;
-    private int playFrame;                                  // frame in which Play was called last
-    private uint seed;
-    private Vector3 lastPosition;
+    private readonly Mesh _mesh = new() { Name = "Particles", PartEnds = [0] };
+    private Particle[] _particles = [];
+    private float _emissionRemainder;                       // fraction of a particle, for the next frame
+    private bool _isEmitting;
+    private int _builtFrame = -1;
+    private int _playFrame;                                 // frame in which Play was called last
+    private uint _seed;
+    private Vector3 _lastPosition;
 
     public ParticleSystem()
     {
-        SharedMaterials = [plain];
-        seed = (uint)Id * 2654435761;
+        SharedMaterials = [s_plain];
+        _seed = (uint)Id * 2654435761;
     }
 
     /// <summary>Memory that each particle needs, in bytes.</summary>
@@ -110,28 +110,28 @@ public sealed class ParticleSystem : Renderer
     public float Time { get; private set; }
     public bool IsPaused { get; private set; }
     /// <summary>Whether the effect emits new particles. Also true while it is paused.</summary>
-    public bool IsEmitting => isEmitting;
-    public bool IsPlaying => isEmitting && !IsPaused;
+    public bool IsEmitting => _isEmitting;
+    public bool IsPlaying => _isEmitting && !IsPaused;
     /// <summary>Whether there are particles, or the effect can still emit some.</summary>
-    public bool IsAlive => isEmitting || Count > 0;
+    public bool IsAlive => _isEmitting || Count > 0;
 
     /// <summary>Starts the effect, or resumes it after a pause.</summary>
     public void Play(bool withChildren = true)
     {
         // If an effect that doesn't loop is still running, for example after an earlier tap, start it again. Its
         // existing particles stay.
-        bool isStartedAgain = !Loops && !IsPaused && FrameLoop.FrameCount > playFrame + 1;
-        if (!isEmitting || isStartedAgain) Time = emissionRemainder = 0;
+        bool isStartedAgain = !Loops && !IsPaused && FrameLoop.FrameCount > _playFrame + 1;
+        if (!_isEmitting || isStartedAgain) Time = _emissionRemainder = 0;
         // Calls in consecutive frames count as one call, so they don't start the effect again and again.
-        playFrame = FrameLoop.FrameCount;
-        (isEmitting, IsPaused) = (true, false);
+        _playFrame = FrameLoop.FrameCount;
+        (_isEmitting, IsPaused) = (true, false);
         if (withChildren) ForChildren(static child => child.Play(false));
     }
 
     /// <summary>Stops emitting. Existing particles live on.</summary>
     public void Stop(bool withChildren = true)
     {
-        (isEmitting, IsPaused) = (false, false);
+        (_isEmitting, IsPaused) = (false, false);
         if (withChildren) ForChildren(static child => child.Stop(false));
     }
 
@@ -156,9 +156,9 @@ public sealed class ParticleSystem : Renderer
         if (fromBeginning)
         {
             Count = 0;
-            (Time, emissionRemainder) = (0, 0);
+            (Time, _emissionRemainder) = (0, 0);
         }
-        isEmitting = true;
+        _isEmitting = true;
         for (float left = seconds; left > 0; left -= 1 / 30f) Advance(Math.Min(left, 1 / 30f));
         IsPaused = true;
         if (!withChildren) return;
@@ -171,13 +171,13 @@ public sealed class ParticleSystem : Renderer
     {
         count = Math.Min(count, MaxCount - Count);
         if (count <= 0) return;
-        if (particles.Length < Count + count)
+        if (_particles.Length < Count + count)
         {
             int capacity = Math.Max(16, (Count + count) * 3 / 2);
-            Array.Resize(ref particles, Math.Min(MaxCount, capacity));
+            Array.Resize(ref _particles, Math.Min(MaxCount, capacity));
         }
         float scale = Math.Abs(Transform.WorldScale.X);
-        for (int i = 0; i < count; i++) particles[Count++] = Make(scale);
+        for (int i = 0; i < count; i++) _particles[Count++] = Make(scale);
     }
 
     private void ForChildren(Action<ParticleSystem> call)
@@ -191,7 +191,7 @@ public sealed class ParticleSystem : Renderer
     protected internal override void OnEnabled()
     {
         base.OnEnabled();
-        lastPosition = Transform.VisualPosition;
+        _lastPosition = Transform.VisualPosition;
         if (PlaysWhenEnabled) Play(false);
     }
 
@@ -210,26 +210,26 @@ public sealed class ParticleSystem : Renderer
 
     private void MoveWithObject()
     {
-        var offset = Transform.VisualPosition - lastPosition;
-        lastPosition += offset;
-        for (int i = 0; i < Count; i++) particles[i].Position += offset;
+        var offset = Transform.VisualPosition - _lastPosition;
+        _lastPosition += offset;
+        for (int i = 0; i < Count; i++) _particles[i].Position += offset;
     }
 
     private void Advance(float seconds)
     {
         Move(seconds);
-        if (!isEmitting) return;
+        if (!_isEmitting) return;
         float previous = Time - StartDelay;
         Time += seconds;
         float now = Time - StartDelay;
         if (now < 0) return;
         EmitBursts(previous, now);
-        emissionRemainder += Rate * Math.Min(seconds, now);
-        int due = (int)emissionRemainder;
-        emissionRemainder -= due;
+        _emissionRemainder += Rate * Math.Min(seconds, now);
+        int due = (int)_emissionRemainder;
+        _emissionRemainder -= due;
         Emit(due);
         if (now < Duration) return;
-        if (!Loops) isEmitting = false;
+        if (!Loops) _isEmitting = false;
         else if (Duration > 0)
         {
             Time -= Duration;
@@ -250,11 +250,11 @@ public sealed class ParticleSystem : Renderer
         float damping = MathF.Max(0, 1 - Drag * seconds);
         for (int i = 0; i < Count;)
         {
-            ref var particle = ref particles[i];
+            ref var particle = ref _particles[i];
             particle.Age += seconds;
             if (particle.Age >= particle.Lifetime)
             {
-                particle = particles[--Count];
+                particle = _particles[--Count];
                 continue;
             }
             particle.Velocity = (particle.Velocity + Force * seconds) * damping;
@@ -301,8 +301,8 @@ public sealed class ParticleSystem : Renderer
     /// </summary>
     private float NextFloat()
     {
-        seed = seed * 1664525 + 1013904223;
-        return (seed >> 8) / (float)(1 << 24);
+        _seed = _seed * 1664525 + 1013904223;
+        return (_seed >> 8) / (float)(1 << 24);
     }
 
     private float Between(Vector2 range) => range.X + (range.Y - range.X) * NextFloat();
@@ -348,21 +348,21 @@ public sealed class ParticleSystem : Renderer
         get
         {
             if (Count == 0) return null;
-            if (builtFrame != FrameLoop.FrameCount) Build();
-            return mesh;
+            if (_builtFrame != FrameLoop.FrameCount) Build();
+            return _mesh;
         }
     }
 
     private void Build()
     {
-        builtFrame = FrameLoop.FrameCount;
+        _builtFrame = FrameLoop.FrameCount;
         EnsureCapacity();
-        var (positions, colors, corners) = (mesh.Vertices, mesh.Colors, mesh.Uv2);
+        var (positions, colors, corners) = (_mesh.Vertices, _mesh.Colors, _mesh.Uv2);
         Vector3 min = new(float.MaxValue), max = new(float.MinValue);
         float largest = 0;
         for (int i = 0, vertex = 0; i < Count; i++, vertex += 4)
         {
-            ref readonly var particle = ref particles[i];
+            ref readonly var particle = ref _particles[i];
             float life = particle.Age / particle.Lifetime;
             float size = particle.Size * (SizeOverLife?.At(life) ?? 1) / 2;
             var (sin, cos) = MathF.SinCos(particle.Angle);
@@ -384,19 +384,19 @@ public sealed class ParticleSystem : Renderer
             max = Vector3.Max(max, particle.Position);
             largest = Math.Max(largest, size);
         }
-        mesh.PartEnds[0] = Count * 6;
-        mesh.Apply();
-        mesh.Bounds = Box.Between(min - new Vector3(largest), max + new Vector3(largest));
+        _mesh.PartEnds[0] = Count * 6;
+        _mesh.Apply();
+        _mesh.Bounds = Box.Between(min - new Vector3(largest), max + new Vector3(largest));
     }
 
     private void EnsureCapacity()
     {
         int needed = Count * 4;
-        if (mesh.Vertices.Length >= needed) return;
-        int capacity = particles.Length * 4;
-        (mesh.Vertices, mesh.Colors, mesh.Uv2) = (new Vector3[capacity], new Color32[capacity], new Vector2[capacity]);
-        mesh.Uv = Quads.Uv(capacity / 4);
-        mesh.Triangles = Quads.Triangles(capacity / 4);
+        if (_mesh.Vertices.Length >= needed) return;
+        int capacity = _particles.Length * 4;
+        (_mesh.Vertices, _mesh.Colors, _mesh.Uv2) = (new Vector3[capacity], new Color32[capacity], new Vector2[capacity]);
+        _mesh.Uv = Quads.Uv(capacity / 4);
+        _mesh.Triangles = Quads.Triangles(capacity / 4);
     }
 
     private static Texture SoftDot()

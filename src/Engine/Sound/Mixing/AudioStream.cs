@@ -15,21 +15,21 @@ internal sealed class AudioStream : IThreadPoolWorkItem
 
     internal static readonly MemoryCounter MemoryUse = new();
 
-    private readonly Recording recording;
-    private readonly object[] memoryUse = new object[MaxChunks]; // never read, but their finalizers update MemoryUse
-    private readonly AudioChunk[] chunks = new AudioChunk[MaxChunks];
-    private readonly short[]?[] buffers = new short[MaxChunks][];
-    private ISoundReader? reader;
+    private readonly Recording _recording;
+    private readonly object[] _memoryUse = new object[MaxChunks]; // never read, but their finalizers update MemoryUse
+    private readonly AudioChunk[] _chunks = new AudioChunk[MaxChunks];
+    private readonly short[]?[] _buffers = new short[MaxChunks][];
+    private ISoundReader? _reader;
     // Position of the reader, and start of the next chunk, both in frames.
-    private int readerPosition, nextStart;
+    private int _readerPosition, _nextStart;
     // How many chunks have been decoded, and how many of these are no longer needed.
-    private int decodedCount, passedCount;
-    private int requests;
+    private int _decodedCount, _passedCount;
+    private int _requests;
 
     public AudioStream(Recording recording, int start)
     {
-        this.recording = recording;
-        nextStart = start;
+        _recording = recording;
+        _nextStart = start;
         // The beginning is already decoded; from any other position, playback starts a moment later.
         if (start == 0) Add(recording.Beginning);
         RequestDecoding();
@@ -38,8 +38,8 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     /// <summary>Returns the chunk that contains a frame. It is empty if the frame has not been decoded yet.</summary>
     public AudioChunk At(int frame)
     {
-        for (int i = passedCount, end = Volatile.Read(ref decodedCount); i < end; i++)
-            if (chunks[i % MaxChunks] is var chunk && chunk.Has(frame)) return chunk;
+        for (int i = _passedCount, end = Volatile.Read(ref _decodedCount); i < end; i++)
+            if (_chunks[i % MaxChunks] is var chunk && chunk.Has(frame)) return chunk;
         return default;
     }
 
@@ -47,10 +47,10 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     /// <remarks>Releases the chunks before this frame, so that new ones can be decoded.</remarks>
     public void Pass(int frame)
     {
-        int newPassedCount = passedCount, end = Volatile.Read(ref decodedCount);
-        while (newPassedCount < end && !chunks[newPassedCount % MaxChunks].Has(frame)) newPassedCount++;
-        if (newPassedCount == passedCount) return;
-        Volatile.Write(ref passedCount, newPassedCount);
+        int newPassedCount = _passedCount, end = Volatile.Read(ref _decodedCount);
+        while (newPassedCount < end && !_chunks[newPassedCount % MaxChunks].Has(frame)) newPassedCount++;
+        if (newPassedCount == _passedCount) return;
+        Volatile.Write(ref _passedCount, newPassedCount);
         RequestDecoding();
     }
 
@@ -59,7 +59,7 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     private void RequestDecoding()
     {
         if (FrameLoop.WaitsForWork) DecodeAhead();
-        else if (Interlocked.Increment(ref requests) == 1) ThreadPool.UnsafeQueueUserWorkItem(this, preferLocal: false);
+        else if (Interlocked.Increment(ref _requests) == 1) ThreadPool.UnsafeQueueUserWorkItem(this, preferLocal: false);
     }
 
     void IThreadPoolWorkItem.Execute()
@@ -67,21 +67,21 @@ internal sealed class AudioStream : IThreadPoolWorkItem
         int handled;
         do
         {
-            handled = Volatile.Read(ref requests);
+            handled = Volatile.Read(ref _requests);
             DecodeAhead();
         }
-        while (Interlocked.Add(ref requests, -handled) > 0);
+        while (Interlocked.Add(ref _requests, -handled) > 0);
     }
 
     private void DecodeAhead()
     {
-        while (decodedCount - Volatile.Read(ref passedCount) < MaxChunks)
+        while (_decodedCount - Volatile.Read(ref _passedCount) < MaxChunks)
         {
-            var buffer = buffers[decodedCount % MaxChunks] ??= new short[ChunkSeconds * recording.Frequency * recording.Channels];
-            memoryUse[decodedCount % MaxChunks] ??= MemoryUse.Add(sizeof(short) * (long)buffer.Length);
+            var buffer = _buffers[_decodedCount % MaxChunks] ??= new short[ChunkSeconds * _recording.Frequency * _recording.Channels];
+            _memoryUse[_decodedCount % MaxChunks] ??= MemoryUse.Add(sizeof(short) * (long)buffer.Length);
             ReadNext(buffer);
-            int frames = Math.Min(ChunkSeconds * recording.Frequency, recording.Frames - nextStart);
-            Add(new(buffer, nextStart, frames));
+            int frames = Math.Min(ChunkSeconds * _recording.Frequency, _recording.Frames - _nextStart);
+            Add(new(buffer, _nextStart, frames));
         }
     }
 
@@ -89,16 +89,16 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     /// <remarks>A reader can't go back, so a new one is opened when a loop returns to the beginning.</remarks>
     private void ReadNext(short[] buffer)
     {
-        if (reader is null || readerPosition > nextStart) (reader, readerPosition) = (recording.Open!(), 0);
-        for (int frames; (frames = Math.Min(nextStart - readerPosition, buffer.Length / recording.Channels)) > 0; readerPosition += frames) reader.Read(buffer.AsSpan(0, frames * recording.Channels));
-        reader.Read(buffer);
-        readerPosition += buffer.Length / recording.Channels;
+        if (_reader is null || _readerPosition > _nextStart) (_reader, _readerPosition) = (_recording.Open!(), 0);
+        for (int frames; (frames = Math.Min(_nextStart - _readerPosition, buffer.Length / _recording.Channels)) > 0; _readerPosition += frames) _reader.Read(buffer.AsSpan(0, frames * _recording.Channels));
+        _reader.Read(buffer);
+        _readerPosition += buffer.Length / _recording.Channels;
     }
 
     private void Add(in AudioChunk chunk)
     {
-        chunks[decodedCount % MaxChunks] = chunk;
-        nextStart = chunk.End < recording.Frames ? chunk.End : 0; // a loop continues at the beginning
-        Volatile.Write(ref decodedCount, decodedCount + 1);
+        _chunks[_decodedCount % MaxChunks] = chunk;
+        _nextStart = chunk.End < _recording.Frames ? chunk.End : 0; // a loop continues at the beginning
+        Volatile.Write(ref _decodedCount, _decodedCount + 1);
     }
 }

@@ -20,14 +20,14 @@ internal sealed class Mixer
     /// <summary>By how much the volume can rise again in each block after a loud moment.</summary>
     private const float Recovery = 0.05f;
 
-    private readonly ConcurrentQueue<(Voice Voice, Playback Sound)> begun = new();
-    private readonly List<Voice> voices = new(256);
-    private readonly float[] voiceBuffer = new float[2 * BlockFrames], mix = new float[2 * BlockFrames];
+    private readonly ConcurrentQueue<(Voice Voice, Playback Sound)> _begun = new();
+    private readonly List<Voice> _voices = new(256);
+    private readonly float[] _voiceBuffer = new float[2 * BlockFrames], _mix = new float[2 * BlockFrames];
     // How many samples of the current block have already been returned by Pull.
-    private int pulledSamples = 2 * BlockFrames;
-    private int isPulling;
-    private float volume = 1, limiterGain = 1;
-    private long now;
+    private int _pulledSamples = 2 * BlockFrames;
+    private int _isPulling;
+    private float _volume = 1, _limiterGain = 1;
+    private long _now;
 
     // ---- Written by the main thread ----
 
@@ -40,15 +40,15 @@ internal sealed class Mixer
 
     /// <summary>The time of the audio clock, in samples.</summary>
     /// <remarks>A sound that is started now can't be heard before this sample.</remarks>
-    public long Now => Interlocked.Read(ref now);
+    public long Now => Interlocked.Read(ref _now);
 
-    public void Begin(Voice voice, Playback sound) => begun.Enqueue((voice, sound));
+    public void Begin(Voice voice, Playback sound) => _begun.Enqueue((voice, sound));
 
     public void Pull(Span<float> samples)
     {
         // The audio device calls this method. While the device doesn't work, the frame loop calls it instead. When the
         // device recovers, the two calls can overlap: then one of them returns silence.
-        if (Interlocked.Exchange(ref isPulling, 1) == 1)
+        if (Interlocked.Exchange(ref _isPulling, 1) == 1)
         {
             samples.Clear();
             return;
@@ -57,57 +57,57 @@ internal sealed class Mixer
         {
             while (samples.Length > 0)
             {
-                if (pulledSamples == mix.Length)
+                if (_pulledSamples == _mix.Length)
                 {
                     MixBlock();
-                    pulledSamples = 0;
+                    _pulledSamples = 0;
                 }
-                var part = mix.AsSpan(pulledSamples, Math.Min(mix.Length - pulledSamples, samples.Length));
+                var part = _mix.AsSpan(_pulledSamples, Math.Min(_mix.Length - _pulledSamples, samples.Length));
                 part.CopyTo(samples);
                 samples = samples[part.Length..];
-                pulledSamples += part.Length;
+                _pulledSamples += part.Length;
             }
         }
         finally
         {
-            Volatile.Write(ref isPulling, 0);
+            Volatile.Write(ref _isPulling, 0);
         }
     }
 
     private void MixBlock()
     {
-        Array.Clear(mix);
-        if (IsHeld && volume == 0) return;
+        Array.Clear(_mix);
+        if (IsHeld && _volume == 0) return;
 
         // Advance the clock before mixing, because a sound that is started from now on is too late for this block.
-        long blockStart = now;
-        Interlocked.Add(ref now, BlockFrames);
-        while (begun.TryDequeue(out var next))
+        long blockStart = _now;
+        Interlocked.Add(ref _now, BlockFrames);
+        while (_begun.TryDequeue(out var next))
         {
             next.Voice.Add(next.Sound);
-            if (!voices.Contains(next.Voice)) voices.Add(next.Voice);
+            if (!_voices.Contains(next.Voice)) _voices.Add(next.Voice);
         }
         int sounds = 0;
-        for (int i = voices.Count - 1; i >= 0; i--)
+        for (int i = _voices.Count - 1; i >= 0; i--)
         {
-            var output = voices[i].First is { } sound ? SeparateOutput?.Invoke(sound.Clip) ?? mix : mix;
-            int remaining = voices[i].Mix(voiceBuffer, output, blockStart);
-            if (remaining == 0) voices.RemoveAt(i);
+            var output = _voices[i].First is { } sound ? SeparateOutput?.Invoke(sound.Clip) ?? _mix : _mix;
+            int remaining = _voices[i].Mix(_voiceBuffer, output, blockStart);
+            if (remaining == 0) _voices.RemoveAt(i);
             sounds += remaining;
         }
         if (sounds > MaxSounds) DropQuietest();
 
-        foreach (var filter in Filters) filter.Process(mix, 2);
-        float targetVolume = Volume, step = (targetVolume - volume) / mix.Length;
-        for (int i = 0; i < mix.Length; i++)
+        foreach (var filter in Filters) filter.Process(_mix, 2);
+        float targetVolume = Volume, step = (targetVolume - _volume) / _mix.Length;
+        for (int i = 0; i < _mix.Length; i++)
         {
-            volume += step;
-            mix[i] *= volume;
+            _volume += step;
+            _mix[i] *= _volume;
             // An invalid sample, such as that of a broken filter, would be a loud crack.
-            if (!float.IsFinite(mix[i])) mix[i] = 0;
+            if (!float.IsFinite(_mix[i])) _mix[i] = 0;
         }
         // Corrects the rounding errors that have accumulated in the loop.
-        volume = targetVolume;
+        _volume = targetVolume;
         LowerPeaks();
     }
 
@@ -121,24 +121,24 @@ internal sealed class Mixer
         // The gain that the loudest sample allows, and the change per frame with which the gain is low enough for each
         // sample in time.
         float lowest = 1, steepest = 0;
-        for (int i = 0; i < mix.Length; i++)
+        for (int i = 0; i < _mix.Length; i++)
         {
-            float allowed = MaxLevel / Math.Abs(mix[i]);     // infinite for silence
+            float allowed = MaxLevel / Math.Abs(_mix[i]);    // infinite for silence
             lowest = Math.Min(lowest, allowed);
-            steepest = Math.Min(steepest, (allowed - limiterGain) / (i / 2 + 1));
+            steepest = Math.Min(steepest, (allowed - _limiterGain) / (i / 2 + 1));
         }
-        if (lowest == 1 && limiterGain == 1) return;
+        if (lowest == 1 && _limiterGain == 1) return;
 
-        float start = limiterGain, end = Math.Min(lowest, start + Recovery), change = steepest < 0 ? steepest : (end - start) / BlockFrames;
-        for (int i = 0; i < mix.Length; i++) mix[i] *= Math.Max(start + change * (i / 2 + 1), Math.Min(start, end));
-        limiterGain = end;
+        float start = _limiterGain, end = Math.Min(lowest, start + Recovery), change = steepest < 0 ? steepest : (end - start) / BlockFrames;
+        for (int i = 0; i < _mix.Length; i++) _mix[i] *= Math.Max(start + change * (i / 2 + 1), Math.Min(start, end));
+        _limiterGain = end;
     }
 
     private void DropQuietest()
     {
         Playback? quietest = null;
         float lowestLoudness = float.MaxValue;
-        foreach (var voice in voices)
+        foreach (var voice in _voices)
             for (var sound = voice.First; sound is not null; sound = sound.Next)
             {
                 float loudness = sound.Volume * Math.Max(voice.Left, voice.Right);

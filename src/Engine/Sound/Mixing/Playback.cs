@@ -9,15 +9,15 @@ namespace Engine;
 /// </summary>
 internal sealed class Playback
 {
-    private Recording recording = Recording.Empty;
-    private AudioStream? stream;
-    private double position;
-    private volatile bool isDecoded, hasSounded, isOver;
+    private Recording _recording = Recording.Empty;
+    private AudioStream? _stream;
+    private double _position;
+    private volatile bool _isDecoded, _hasSounded, _isOver;
     // Number of samples that were due while the clip was still being decoded. A looping clip skips this part, to stay
     // in time with other loops.
-    private long missedSamples;
+    private long _missedSamples;
     // 0 while silent, 1 at full volume; changes gradually within a block, to avoid clicks.
-    private float fade;
+    private float _fade;
 
     /// <summary>A voice of the mixer can have several playbacks, which form a linked list.</summary>
     /// <remarks>This is the next one in the list. Only used by the mixer.</remarks>
@@ -27,7 +27,7 @@ internal sealed class Playback
     /// <remarks>If the clip is still being decoded, the playback begins a moment later.</remarks>
     public Playback(AudioClip clip, double start)
     {
-        (Clip, position) = (clip, start);
+        (Clip, _position) = (clip, start);
         var decoding = clip.Decoded;
         if (decoding.IsCompleted) SetRecording(decoding.Result);
         else decoding.ContinueWith(decoded => SetRecording(decoded.Result), TaskScheduler.Default);
@@ -35,9 +35,9 @@ internal sealed class Playback
 
     private void SetRecording(Recording decoded)
     {
-        recording = decoded;
-        if (decoded.Open is not null) stream = new(decoded, (int)position);
-        isDecoded = true;
+        _recording = decoded;
+        if (decoded.Open is not null) _stream = new(decoded, (int)_position);
+        _isDecoded = true;
     }
 
     // ---- Settings, written by the main thread ----
@@ -65,12 +65,12 @@ internal sealed class Playback
     {
         get
         {
-            int now = (int)Volatile.Read(ref position);
-            return hasSounded ? Math.Max(1, now) : now;
+            int now = (int)Volatile.Read(ref _position);
+            return _hasSounded ? Math.Max(1, now) : now;
         }
     }
     /// <summary>True after the playback has ended and everything has been mixed.</summary>
-    public bool IsOver => isOver;
+    public bool IsOver => _isOver;
 
     /// <summary>Adds the next part of the sound to a block. Returns false if this part is silent.</summary>
     /// <param name="now">The time of the audio clock at the start of the block, in samples.</param>
@@ -82,48 +82,48 @@ internal sealed class Playback
     {
         int frames = block.Length / 2;
         bool isEnding = MustEnd || IsHeld || isVoiceHeld;
-        if (isEnding && fade == 0 || !isDecoded)
+        if (isEnding && _fade == 0 || !_isDecoded)
         {
             if (isEnding && StartAt > now) StartAt += frames;
-            else if (!isEnding && StartAt > 0) missedSamples += Math.Clamp(now + frames - StartAt, 0, frames);
-            isOver = MustEnd;
+            else if (!isEnding && StartAt > 0) _missedSamples += Math.Clamp(now + frames - StartAt, 0, frames);
+            _isOver = MustEnd;
             return false;
         }
-        double step = recording.Frequency * (double)pitch * Speed / AudioClock.SampleRate;
-        if (missedSamples > 0 && Loops) position = (position + missedSamples * step) % Math.Max(1, recording.Frames);
-        missedSamples = 0;
-        stream?.Pass((int)position);
+        double step = _recording.Frequency * (double)pitch * Speed / AudioClock.SampleRate;
+        if (_missedSamples > 0 && Loops) _position = (_position + _missedSamples * step) % Math.Max(1, _recording.Frames);
+        _missedSamples = 0;
+        _stream?.Pass((int)_position);
         long endAt = EndAt;
         int start = (int)Math.Clamp(StartAt - now, 0, frames), stop = (int)Math.Clamp(endAt - now, start, frames);
         // A clip that is played from its start needs no fade. If playback starts in the middle, the sound fades in,
         // because it would click otherwise.
-        float startFade = position == 0 ? 1 : fade, endFade = isEnding ? 0 : 1;
-        double next = start < stop ? Add(block[(2 * start)..(2 * stop)], startFade * Volume, endFade * Volume, step) : position;
+        float startFade = _position == 0 ? 1 : _fade, endFade = isEnding ? 0 : 1;
+        double next = start < stop ? Add(block[(2 * start)..(2 * stop)], startFade * Volume, endFade * Volume, step) : _position;
 
         if (isEnding)
         {
             // The position stays the same, so that resuming repeats the part that was faded out.
-            fade = 0;
-            isOver = MustEnd;
+            _fade = 0;
+            _isOver = MustEnd;
         }
         else
         {
-            Volatile.Write(ref position, next);
+            Volatile.Write(ref _position, next);
             if (start < frames)
             {
-                fade = 1;
-                hasSounded = true;
+                _fade = 1;
+                _hasSounded = true;
             }
-            isOver = next >= recording.Frames || endAt <= now + frames;
+            _isOver = next >= _recording.Frames || endAt <= now + frames;
         }
-        return start < stop && (stream is not null || recording.Samples is not null);
+        return start < stop && (_stream is not null || _recording.Samples is not null);
     }
 
     /// <summary>Adds samples to a block. Returns the position in the recording after the last added sample.</summary>
     private double Add(Span<float> block, float volume, float endVolume, double step)
     {
-        int length = recording.Frames, frames = block.Length / 2;
-        double at = step == 1 ? Math.Floor(position) : position;
+        int length = _recording.Frames, frames = block.Length / 2;
+        double at = step == 1 ? Math.Floor(_position) : _position;
         // Converts from the range of 16-bit samples to the range of the mix, which is -1 to 1.
         volume /= 32768;
         float volumeStep = (endVolume / 32768 - volume) / frames;
@@ -131,7 +131,7 @@ internal sealed class Playback
         {
             // Each pass adds samples from a single chunk. At the end of the recording, a looping clip continues at the
             // beginning.
-            var chunk = stream?.At((int)at) ?? new AudioChunk(recording.Samples, 0, length);
+            var chunk = _stream?.At((int)at) ?? new AudioChunk(_recording.Samples, 0, length);
             double end = chunk.Frames > 0 ? chunk.End : length;
             int count = (int)Math.Min(frames - done, step > 0 ? Math.Ceiling((end - at) / step) : int.MaxValue);
             if (chunk.Samples is { } samples)
@@ -150,7 +150,7 @@ internal sealed class Playback
 
     private void AddSamples(Span<float> block, short[] samples, int at, float volume, float volumeStep)
     {
-        if (recording.Channels == 2)
+        if (_recording.Channels == 2)
         {
             Blend.Add(block, samples.AsSpan(2 * at, block.Length), volume, volumeStep);
             return;
@@ -169,10 +169,10 @@ internal sealed class Playback
     private void AddResampled(
         Span<float> block, short[] samples, double at, double step, float volume, float volumeStep)
     {
-        int channels = recording.Channels, last = samples.Length / channels - 1;
+        int channels = _recording.Channels, last = samples.Length / channels - 1;
         for (int i = 0; i + 1 < block.Length; i += 2, volume += volumeStep, at += step)
         {
-            int index = Math.Min((int)at, last), nextIndex = index < last ? index + 1 : Loops && stream is null ? 0 : index;
+            int index = Math.Min((int)at, last), nextIndex = index < last ? index + 1 : Loops && _stream is null ? 0 : index;
             float fraction = (float)(at - index);
             int a = index * channels, b = nextIndex * channels;
             float left = samples[a] + (samples[b] - samples[a]) * fraction;

@@ -14,8 +14,8 @@ internal sealed class Voice
     // ---- Only used by the mixer ----
 
     internal Playback? First { get; private set; }
-    private float left, right;                              // volume at the end of the last block
-    private bool wasSilent = true;
+    private float _left, _right;                            // volume at the end of the last block
+    private bool _wasSilent = true;
 
     internal void Add(Playback sound)
     {
@@ -49,7 +49,7 @@ internal sealed class Voice
             }
         }
         if (!isSilent) AddTo(mix, buffer);
-        wasSilent = isSilent;
+        _wasSilent = isSilent;
         return remaining;
     }
 
@@ -57,9 +57,9 @@ internal sealed class Voice
     {
         foreach (var filter in Filters) filter.Process(buffer, 2);
         float targetLeft = Left, targetRight = Right;
-        if (wasSilent) (left, right) = (targetLeft, targetRight);
+        if (_wasSilent) (_left, _right) = (targetLeft, targetRight);
         int frames = buffer.Length / 2;
-        Blend.Add(mix, buffer, left, right, (targetLeft - left) / frames, (targetRight - right) / frames);
-        (left, right) = (targetLeft, targetRight);
+        Blend.Add(mix, buffer, _left, _right, (targetLeft - _left) / frames, (targetRight - _right) / frames);
+        (_left, _right) = (targetLeft, targetRight);
     }
 }

@@ -16,11 +16,11 @@ public static class AssetPacks
 /// <summary>Gives access to the files of an asset pack.</summary>
 public sealed class AssetPackRequest
 {
-    private readonly string folder;
+    private readonly string _folder;
 
     internal AssetPackRequest(string folder)
     {
-        this.folder = folder;
+        _folder = folder;
         Error = Directory.Exists(folder) ? AssetPackError.NoError : AssetPackError.PackUnavailable;
     }
 
@@ -34,7 +34,7 @@ public sealed class AssetPackRequest
 
     private string? PathOf(string asset)
     {
-        var path = Path.GetFullPath(Path.Combine(folder, asset.Replace('\\', '/')));
-        return path.StartsWith(folder + Path.DirectorySeparatorChar, StringComparison.Ordinal) && File.Exists(path) ? path : null;
+        var path = Path.GetFullPath(Path.Combine(_folder, asset.Replace('\\', '/')));
+        return path.StartsWith(_folder + Path.DirectorySeparatorChar, StringComparison.Ordinal) && File.Exists(path) ? path : null;
     }
 }

@@ -14,7 +14,7 @@ public class KestryAnimationCurveSprite : KestrySprite
     [Authored] private bool _isAnimatingAlpha;
     [Authored] private bool _isAnimatingRenderer;
     [Authored] private float _isRendererEnabled = 1;
-    private float PrevAlpha = float.NaN;
+    private float _prevAlpha = float.NaN;
     private Renderer? _renderer;
 
     public bool IsAnimatingSpriteId { get => _isAnimatingSpriteId; set => _isAnimatingSpriteId = value; }
@@ -45,9 +45,9 @@ public class KestryAnimationCurveSprite : KestrySprite
     protected override void LateUpdate()
     {
         if (_isAnimatingSpriteId) SpriteId = (int)MathF.Round(_animationSpriteId, MidpointRounding.ToEven);
-        if (_isAnimatingAlpha && _alpha != PrevAlpha)
+        if (_isAnimatingAlpha && _alpha != _prevAlpha)
         {
-            PrevAlpha = _alpha;
+            _prevAlpha = _alpha;
             SetAlpha(_alpha);
         }
         if (_isAnimatingRenderer) IsRendererEnabled = _isRendererEnabled;

@@ -18,7 +18,7 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     private const string LogTag = "DynamicConfiguration", SourceProperty = "CONFIG_";
 
-    private static readonly Dictionary<Location, string> LocationMap = new() { [Location.Local] = "local", [Location.DataServer] = "dataServer", [Location.AbTest] = "abTest" };
+    private static readonly Dictionary<Location, string> s_locationMap = new() { [Location.Local] = "local", [Location.DataServer] = "dataServer", [Location.AbTest] = "abTest" };
 
     private readonly Metadata _metadata = new();
     private Location _location = Location.Local;
@@ -224,7 +224,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     {
         if (_location == _previousLocation) return;
         _previousLocation = _location;
-        if (UserProperties is { } properties && LocationMap.TryGetValue(_location, out var source))
+        if (UserProperties is { } properties && s_locationMap.TryGetValue(_location, out var source))
             properties[SourceProperty + Key.ToUpper(CultureInfo.InvariantCulture)] = source;
     }
 }

@@ -8,7 +8,7 @@ public sealed class PointerTrigger : Component, IPointerTrigger,
     IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler,
     IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler, IScrollHandler
 {
-    private const PointerTriggerEventFlags s_dragAndDropEventMask =
+    private const PointerTriggerEventFlags DragAndDropEventMask =
         PointerTriggerEventFlags.DragDetected
         | PointerTriggerEventFlags.DragEnded
         | PointerTriggerEventFlags.DragMoved
@@ -149,7 +149,7 @@ public sealed class PointerTrigger : Component, IPointerTrigger,
 
     void IInitializePotentialDragHandler.OnInitializePotentialDrag(PointerEvent e)
     {
-        if (!TryForward(e, s_dragAndDropEventMask, EventKind.InitializePotentialDrag, out _dragEventData))
+        if (!TryForward(e, DragAndDropEventMask, EventKind.InitializePotentialDrag, out _dragEventData))
             Raise(e, PointerTriggerEventFlags.DragDetected, _dragDetected);
     }
 

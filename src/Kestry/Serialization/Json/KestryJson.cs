@@ -18,9 +18,9 @@ public static class KestryJson
     /// </summary>
     private const int MaxDepth = 500;
 
-    private static int LastErrorIndex = -1;
+    private static int s_lastErrorIndex = -1;
 
-    public static bool LastDecodeSuccessful() => LastErrorIndex == -1;
+    public static bool LastDecodeSuccessful() => s_lastErrorIndex == -1;
 
     /// <param name="fileName">
     /// If set, a warning with this name is logged for each key that the file defines twice.
@@ -30,8 +30,8 @@ public static class KestryJson
         if (json is null) return null;
         var reader = new Reader(json, fileName);
         var value = reader.ParseValue();
-        LastErrorIndex = reader.HasFailed ? reader.Index : -1;
-        // Uses HasFailed, because another thread may have changed LastErrorIndex.
+        s_lastErrorIndex = reader.HasFailed ? reader.Index : -1;
+        // Uses HasFailed, because another thread may have changed s_lastErrorIndex.
         return reader.HasFailed ? null : value;
     }
 
@@ -80,18 +80,18 @@ public static class KestryJson
 
     private sealed class Reader(string json, string? fileName = null)
     {
-        private bool objectFailed;                          // true after the first invalid object
-        private bool valueFailed;                           // true if the last value was invalid
-        private int level;
+        private bool _objectFailed;                         // true after the first invalid object
+        private bool _valueFailed;                          // true if the last value was invalid
+        private int _level;
 
         public int Index { get; private set; }
-        public bool HasFailed => objectFailed || valueFailed;
+        public bool HasFailed => _objectFailed || _valueFailed;
 
         public object? ParseValue()
         {
-            valueFailed = false;
-            if (level == MaxDepth) return Fail();
-            level++;
+            _valueFailed = false;
+            if (_level == MaxDepth) return Fail();
+            _level++;
             object? value = null;
             switch (LookAhead())
             {
@@ -102,15 +102,15 @@ public static class KestryJson
                 case Token.True: NextToken(); value = true; break;
                 case Token.False: NextToken(); value = false; break;
                 case Token.Null: NextToken(); break;
-                default: valueFailed = true; break;
+                default: _valueFailed = true; break;
             }
-            level--;
+            _level--;
             return value;
         }
 
         private Hashtable? Fail()
         {
-            objectFailed = valueFailed = true;
+            _objectFailed = _valueFailed = true;
             return null;
         }
 
@@ -127,7 +127,7 @@ public static class KestryJson
                     default:
                         if (ParseString() is not { } key || NextToken() != Token.Colon) return Fail();
                         var value = ParseValue();
-                        if (valueFailed) return Fail();
+                        if (_valueFailed) return Fail();
                         if (fileName is not null && table.ContainsKey(key))
                             Log.WarnOnce($"{fileName}: \"{key}\" is given twice; the last one counts");
                         table[key] = value;
@@ -148,14 +148,14 @@ public static class KestryJson
                     case Token.None: return ReturnNull();
                     default:
                         var value = ParseValue();
-                        if (valueFailed) return ReturnNull();
+                        if (_valueFailed) return ReturnNull();
                         list.Add(value);
                         break;
                 }
 
             ArrayList? ReturnNull()
             {
-                valueFailed = false;
+                _valueFailed = false;
                 return null;
             }
         }
@@ -264,14 +264,14 @@ public static class KestryJson
 
     private sealed class Writer(StringBuilder text, bool sortsKeys)
     {
-        private int level;
+        private int _level;
 
         public bool Write(object? value)
         {
-            if (level == MaxDepth) return false;
-            level++;
+            if (_level == MaxDepth) return false;
+            _level++;
             bool isWritten = WriteValue(value);
-            level--;
+            _level--;
             return isWritten;
         }
 

@@ -21,7 +21,7 @@ public sealed class KestryResolver : IFormatterResolver
 
 internal static class KestryResolverGetFormatterHelper
 {
-    private static readonly Dictionary<Type, object> FormatterMap = new()
+    private static readonly Dictionary<Type, object> s_formatterMap = new()
     {
         [typeof(AssetReference)] = new AssetReferenceFormatter(),
         [typeof(AssetReference[])] = new ArrayFormatter<AssetReference?>(),
@@ -31,6 +31,6 @@ internal static class KestryResolverGetFormatterHelper
     public static object? GetFormatter(Type t)
     {
         ArgumentNullException.ThrowIfNull(t);
-        return FormatterMap.GetValueOrDefault(t);
+        return s_formatterMap.GetValueOrDefault(t);
     }
 }

@@ -25,7 +25,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     /// </remarks>
     private const float ReminderTime = 10;
 
-    private static readonly Vector3 _clockOffset = new(0, 1, 0), _hotspotLocation = new(0, 0, -12);
+    private static readonly Vector3 s_clockOffset = new(0, 1, 0), s_hotspotLocation = new(0, 0, -12);
 
     private readonly IGatherService _gatherService;
     private readonly GatherItemController _item;
@@ -98,7 +98,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
             ?? throw new ArgumentException("The Starting point Reference does not have GatherNpcSpotHandler script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
         var position = SnapToGround(_spawnData.TrotlingSpawnPosition);
-        spot.SetupHotspot(trotling.Object, _hotspotLocation, position, _spawnData.TrotlingSpawnRotation);
+        spot.SetupHotspot(trotling.Object, s_hotspotLocation, position, _spawnData.TrotlingSpawnRotation);
         spot.ItemIcon = _icon;
         spot.AssociatedItem = _item;
         spot.ThemeData = _themeData;
@@ -136,7 +136,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         if (PlayerTimerMarkerTarget is not { } clock || character?.SceneObject is not { } sceneObject) return;
         clock.Transform.SetParent(sceneObject.Transform);
-        clock.Transform.LocalPosition = _clockOffset;
+        clock.Transform.LocalPosition = s_clockOffset;
     }
 
     public override void StartActivity()

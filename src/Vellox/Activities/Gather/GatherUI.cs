@@ -27,7 +27,7 @@ public sealed class GatherUI : Component, IUIElement
     // Scale of the pictures if there is one for each item; more than five pictures are smaller.
     private const float PictureScale = 0.9f;
     private const float NumbersScale = 0.56f, NumbersWidth = 64, Padding = 24;
-    private static readonly Color missingItemColor = new(1, 1, 1, 0.28f);
+    private static readonly Color s_missingItemColor = new(1, 1, 1, 0.28f);
 
     [Authored] private KUIPanel? _gatherUIPanel = null;
     [Authored] private UIOccupyArea? _occupyArea = null;
@@ -172,7 +172,7 @@ public sealed class GatherUI : Component, IUIElement
     private void FillPictures(int count)
     {
         _filledPictures = count;
-        for (int i = 0; i < _pictures.Count; i++) _pictures[i].Color = i < count ? Color.White : missingItemColor;
+        for (int i = 0; i < _pictures.Count; i++) _pictures[i].Color = i < count ? Color.White : s_missingItemColor;
     }
 
     /// <summary>Returns where the picture of an item is, relative to the parent of <see cref="Icon"/>.</summary>

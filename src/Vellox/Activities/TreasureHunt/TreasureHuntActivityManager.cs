@@ -21,8 +21,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     /// <remarks>Before that, <see cref="_encouragementTimer"/> plays the reminders.</remarks>
     private const float ReminderTime = 10;
 
-    // _hotspotLocation could be any position, because everything visible there is moved to the NPC.
-    private static readonly Vector3 _searchMarkerOffset = new(0, 1.2f, 0), _hotspotLocation = new(0, 0, -12);
+    // s_hotspotLocation could be any position, because everything visible there is moved to the NPC.
+    private static readonly Vector3 s_searchMarkerOffset = new(0, 1.2f, 0), s_hotspotLocation = new(0, 0, -12);
 
     private readonly ITreasureHuntService _treasureHuntService;
     private readonly TreasureHuntPayoff _payoff;
@@ -73,7 +73,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         var spot = _treasureHuntService.AssetHelper.CreateNPCSpot()
             ?? throw new ArgumentException("The Starting point Reference does not have TreasureHuntStartPoint script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
-        spot.SetupHotspot(trotling.Object, _hotspotLocation, SnapToGround(SpawnData.TrotlingSpawnPosition), SpawnData.TrotlingSpawnRotation);
+        spot.SetupHotspot(trotling.Object, s_hotspotLocation, SnapToGround(SpawnData.TrotlingSpawnPosition), SpawnData.TrotlingSpawnRotation);
         (spot.ItemIcon, spot.ItemIntroVoiceover, spot.AssociatedItem) = (LostItem.Icon, LostItem.IntroVoiceover == null ? "" : LostItem.IntroVoiceover.ResourceName, Item);
         PlaceItem();
         return spot;
@@ -101,7 +101,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         if (Characters?.ActiveCharacter?.SceneObject is { } character)
         {
             marker.Transform.SetParent(character.Transform);
-            marker.Transform.LocalPosition = _searchMarkerOffset;
+            marker.Transform.LocalPosition = s_searchMarkerOffset;
         }
         marker.IsMarkersActive = true;
     }

@@ -7,15 +7,15 @@ namespace Kestry.Vellox.Characters;
 /// </remarks>
 internal struct AnimatedRotation
 {
-    private Quaternion animated, shown;
+    private Quaternion _animated, _shown;
 
     /// <summary>Resets the bone to its last pose of the animation. Call this before changing its rotation.</summary>
     public void Restore(Transform bone)
     {
-        if (bone.LocalRotation != shown) animated = bone.LocalRotation;
-        else if (animated != shown) bone.LocalRotation = animated;
+        if (bone.LocalRotation != _shown) _animated = bone.LocalRotation;
+        else if (_animated != _shown) bone.LocalRotation = _animated;
     }
 
     /// <summary>Call this after the rotation was changed.</summary>
-    public void Keep(Transform bone) => shown = bone.LocalRotation;
+    public void Keep(Transform bone) => _shown = bone.LocalRotation;
 }

@@ -20,9 +20,9 @@ public sealed class FollowThrough : Component
     /// <summary>Size of the area around the screen in which characters still move, as a fraction of it.</summary>
     private const float ViewMargin = 0.3f;
 
-    private static readonly AnimatorParameter walkParameter = new("RunSpeed");
+    private static readonly AnimatorParameter s_walkParameter = new("RunSpeed");
     // The hooves slide in these animations, or don't stand on the ground.
-    private static readonly string[] slidingStates = ["SitDown", "Sit", "GetUp", "HoofBrake"];
+    private static readonly string[] s_slidingStates = ["SitDown", "Sit", "GetUp", "HoofBrake"];
 
     /// <summary>The animated model.</summary>
     [Authored] private Animator? _body = null;
@@ -30,14 +30,14 @@ public sealed class FollowThrough : Component
     /// <summary>True for a character that does not walk, but is carried by the player. Its legs dangle.</summary>
     [Authored] private bool _isCarried = false;
 
-    private readonly List<LooseBone> looseBones = [];
-    private readonly List<Leg> legs = [];
-    private Transform? hips;
-    private Vector3 lastPosition, lastForward, animatedHips, shownHips;
-    private float dip;                                      // metres by which the hips are lower than in the animation
-    private float secondsSinceWalk;
-    private int stateHash;
-    private bool canPlant, isInView;
+    private readonly List<LooseBone> _looseBones = [];
+    private readonly List<Leg> _legs = [];
+    private Transform? _hips;
+    private Vector3 _lastPosition, _lastForward, _animatedHips, _shownHips;
+    private float _dip;                                     // metres by which the hips are lower than in the animation
+    private float _secondsSinceWalk;
+    private int _stateHash;
+    private bool _canPlant, _isInView;
 
     /// <summary>Characters that the camera does not show are skipped. In a town, these are most of them.</summary>
     private bool IsInView => Camera.Main?.WorldToViewport(Transform.Position) is not { } position
@@ -49,20 +49,20 @@ public sealed class FollowThrough : Component
         var body = _body.Transform;
         foreach (var side in (string[])["L", "R"])
             if (body.FindBelow("ear." + side) is { } ear)
-                looseBones.Add(new(ear, new(MathF.CopySign(0.25f, ear.LocalPosition.X), 0, 0)));
-        if (body.FindBelow("tail") is { } tail) looseBones.Add(new(tail, new(0, 0, -0.25f)));
+                _looseBones.Add(new(ear, new(MathF.CopySign(0.25f, ear.LocalPosition.X), 0, 0)));
+        if (body.FindBelow("tail") is { } tail) _looseBones.Add(new(tail, new(0, 0, -0.25f)));
         // Diagonal pairs step together, as in a trot.
         AddLeg("arm.L", "hoof.L", pair: 0);
         AddLeg("leg.R", "heel.R", pair: 0);
         AddLeg("arm.R", "hoof.R", pair: 1);
         AddLeg("leg.L", "heel.L", pair: 1);
-        hips = body.FindBelow("hips");
+        _hips = body.FindBelow("hips");
 
         void AddLeg(string upper, string lower, int pair)
         {
             if (body.FindBelow(upper) is not { } thigh || thigh.Find(lower) is not { } shin) return;
-            if (_isCarried) looseBones.Add(new(thigh, new(0, -0.3f, 0)));
-            else legs.Add(new(thigh, shin, body.ToLocal(shin.Position).Y, pair));
+            if (_isCarried) _looseBones.Add(new(thigh, new(0, -0.3f, 0)));
+            else _legs.Add(new(thigh, shin, body.ToLocal(shin.Position).Y, pair));
         }
     }
 
@@ -71,20 +71,20 @@ public sealed class FollowThrough : Component
     {
         float delta = Math.Min(Clock.Delta, MaxDelta);
         if (delta <= 0 || _body == null) return;
-        bool wasSkipped = !isInView;
-        isInView = IsInView;
-        if (!isInView) return;
+        bool wasSkipped = !_isInView;
+        _isInView = IsInView;
+        if (!_isInView) return;
         var (position, forward) = (Transform.Position, Transform.Forward);
-        var movement = (position - lastPosition).WithY(0);
-        float sine = lastForward.Z * forward.X - lastForward.X * forward.Z;
-        float turn = MathF.Atan2(sine, Vector3.Dot(lastForward, forward));
-        (lastPosition, lastForward) = (position, forward);
+        var movement = (position - _lastPosition).WithY(0);
+        float sine = _lastForward.Z * forward.X - _lastForward.X * forward.Z;
+        float turn = MathF.Atan2(sine, Vector3.Dot(_lastForward, forward));
+        (_lastPosition, _lastForward) = (position, forward);
         bool isPlaced = wasSkipped || movement.Length() > MaxJump;
         if (isPlaced) (movement, turn) = (Vector3.Zero, 0);
-        bool isWalking = _body.GetFloat(walkParameter) > 0.01f;
-        secondsSinceWalk = isWalking ? 0 : secondsSinceWalk + delta;
-        if (legs.Count > 0 && hips is not null)
-            MoveLegs(hips, new()
+        bool isWalking = _body.GetFloat(s_walkParameter) > 0.01f;
+        _secondsSinceWalk = isWalking ? 0 : _secondsSinceWalk + delta;
+        if (_legs.Count > 0 && _hips is not null)
+            MoveLegs(_hips, new()
             {
                 Position = position,
                 Movement = movement,
@@ -92,29 +92,29 @@ public sealed class FollowThrough : Component
                 Delta = delta,
                 IsPlaced = isPlaced,
                 IsWalking = isWalking,
-                IsStanding = secondsSinceWalk > SecondsToStand,
+                IsStanding = _secondsSinceWalk > SecondsToStand,
                 CanPlant = CanPlantHooves(_body)
             });
-        foreach (var bone in looseBones) bone.Swing(delta, isPlaced);
+        foreach (var bone in _looseBones) bone.Swing(delta, isPlaced);
     }
 
     private bool CanPlantHooves(Animator body)
     {
         var state = body.InTransition(0) ? body.Next(0) : body.Current(0);
-        if (state.PathHash == stateHash) return canPlant;
-        (stateHash, canPlant) = (state.PathHash, true);
-        foreach (var name in slidingStates) canPlant &= !state.Is(name);
-        return canPlant;
+        if (state.PathHash == _stateHash) return _canPlant;
+        (_stateHash, _canPlant) = (state.PathHash, true);
+        foreach (var name in s_slidingStates) _canPlant &= !state.Is(name);
+        return _canPlant;
     }
 
     private void MoveLegs(Transform hips, in Motion motion)
     {
-        if (hips.LocalPosition != shownHips) animatedHips = hips.LocalPosition;
-        hips.LocalPosition = animatedHips - new Vector3(0, dip, 0);
-        shownHips = hips.LocalPosition;
-        float missing = -dip;
-        foreach (var leg in legs) missing = Math.Max(missing, leg.Move(motion, dip, legs));
-        dip = Maths.Lerp(dip, Math.Clamp(dip + missing, 0, MaxDip), 1 - MathF.Exp(-20 * motion.Delta));
+        if (hips.LocalPosition != _shownHips) _animatedHips = hips.LocalPosition;
+        hips.LocalPosition = _animatedHips - new Vector3(0, _dip, 0);
+        _shownHips = hips.LocalPosition;
+        float missing = -_dip;
+        foreach (var leg in _legs) missing = Math.Max(missing, leg.Move(motion, _dip, _legs));
+        _dip = Maths.Lerp(_dip, Math.Clamp(_dip + missing, 0, MaxDip), 1 - MathF.Exp(-20 * motion.Delta));
     }
 
     /// <summary>How the character has moved in the current frame.</summary>
@@ -149,22 +149,22 @@ public sealed class FollowThrough : Component
         private const float Damping = 0.28f;                // 1 for a spring that does not swing at all
         private const float MaxAngle = 38;                  // degrees
 
-        private AnimatedRotation rotation;
+        private AnimatedRotation _rotation;
         // Of the end: offset from its animated position, and velocity in the world.
-        private Vector3 lastGoal, offset, velocity;
+        private Vector3 _lastGoal, _offset, _velocity;
 
         public void Swing(float delta, bool isPlaced)
         {
-            rotation.Restore(bone);
+            _rotation.Restore(bone);
             var goal = bone.ToWorld(end);
-            var goalVelocity = (goal - lastGoal) / delta;
-            if (isPlaced || lastGoal == default) (offset, velocity, goalVelocity) = (default, default, default);
-            lastGoal = goal;
-            velocity -= (offset * Frequency * Frequency + (velocity - goalVelocity) * (2 * Damping * Frequency)) * delta;
-            offset += (velocity - goalVelocity) * delta;
+            var goalVelocity = (goal - _lastGoal) / delta;
+            if (isPlaced || _lastGoal == default) (_offset, _velocity, goalVelocity) = (default, default, default);
+            _lastGoal = goal;
+            _velocity -= (_offset * Frequency * Frequency + (_velocity - goalVelocity) * (2 * Damping * Frequency)) * delta;
+            _offset += (_velocity - goalVelocity) * delta;
             var direction = goal - bone.Position;
-            bone.Rotation = Quaternion.Normalize(Limit(Maths.FromTo(direction, direction + offset)) * bone.Rotation);
-            rotation.Keep(bone);
+            bone.Rotation = Quaternion.Normalize(Limit(Maths.FromTo(direction, direction + _offset)) * bone.Rotation);
+            _rotation.Keep(bone);
         }
 
         private static Quaternion Limit(Quaternion swing)
@@ -194,12 +194,12 @@ public sealed class FollowThrough : Component
         private const float MinStepTime = 0.08f, MaxStepTime = 0.16f; // seconds
         private const float StepOverlap = 0.6f;             // progress of a step at which the other pair can begin
 
-        private AnimatedRotation thighRotation, shinRotation;
+        private AnimatedRotation _thighRotation, _shinRotation;
         // From the animated position of the hoof to the real one, and the animated position in the last frame.
-        private Vector3 offset, lastAnimated;
-        private Vector3 stepStart;                          // where the hoof stood before the current step
-        private float progress = 1;                         // of the current step, from 0 to 1
-        private bool isInAir;
+        private Vector3 _offset, _lastAnimated;
+        private Vector3 _stepStart;                         // where the hoof stood before the current step
+        private float _progress = 1;                        // of the current step, from 0 to 1
+        private bool _isInAir;
 
         /// <summary>
         /// Moves the leg, and returns how many metres it is too short to reach the ground, or a negative number if it
@@ -208,41 +208,41 @@ public sealed class FollowThrough : Component
         /// <param name="dip">Metres by which the hips, and so the whole leg, are lower than in the animation.</param>
         public float Move(in Motion motion, float dip, List<Leg> legs)
         {
-            thighRotation.Restore(thigh);
-            shinRotation.Restore(shin);
+            _thighRotation.Restore(thigh);
+            _shinRotation.Restore(shin);
             var animated = shin.ToWorld(new(0, -shinLength, 0)) + new Vector3(0, dip, 0);
             var turnVelocity = motion.TurnVelocity(animated);
             float turnSpeed = turnVelocity.Length(), height = 0;
-            isInAir = animated.Y - motion.Position.Y > SoleHeight;
-            if (motion.IsPlaced) (offset, progress) = (default, 1);
-            else if (!motion.CanPlant) (offset, progress) = (offset * MathF.Exp(-14 * motion.Delta), 1);
-            else if (progress < 1) height = Step(animated, turnVelocity, turnSpeed, motion.Delta);
-            else if (isInAir)
+            _isInAir = animated.Y - motion.Position.Y > SoleHeight;
+            if (motion.IsPlaced) (_offset, _progress) = (default, 1);
+            else if (!motion.CanPlant) (_offset, _progress) = (_offset * MathF.Exp(-14 * motion.Delta), 1);
+            else if (_progress < 1) height = Step(animated, turnVelocity, turnSpeed, motion.Delta);
+            else if (_isInAir)
             {
                 // The hoof lands ahead of its position in the animation, so that it is below the body in the middle of
                 // its time on the ground.
                 float timeOnGround = StrideLength * motion.Delta / Math.Max(motion.Movement.Length(), 1e-3f);
                 var landing = Shorten(turnVelocity * (timeOnGround / 2));
-                offset = Vector3.Lerp(offset, landing, 1 - MathF.Exp(-14 * motion.Delta));
+                _offset = Vector3.Lerp(_offset, landing, 1 - MathF.Exp(-14 * motion.Delta));
             }
             else
             {
                 // A standing character can move a hoof over the ground on purpose, for example to dig. Only the turn of
                 // its body must not move the hoof.
-                var animatedMovement = (animated - lastAnimated).WithY(0) - (motion.IsWalking ? default : motion.Movement);
+                var animatedMovement = (animated - _lastAnimated).WithY(0) - (motion.IsWalking ? default : motion.Movement);
                 bool isOnlyTurning = motion.IsStanding || motion.IsOnSpot;
-                offset -= isOnlyTurning ? turnVelocity * motion.Delta : animatedMovement;
+                _offset -= isOnlyTurning ? turnVelocity * motion.Delta : animatedMovement;
                 float restLimit = turnSpeed > 0.05f ? MaxTwist : MaxRest;
                 float limit = motion.IsWalking ? MaxStride : restLimit;
-                if (offset.Length() > limit && Vector3.Dot(offset, turnVelocity) <= 0 && !IsOtherPairRising(legs))
-                    (stepStart, progress) = (animated + offset, 0);
+                if (_offset.Length() > limit && Vector3.Dot(_offset, turnVelocity) <= 0 && !IsOtherPairRising(legs))
+                    (_stepStart, _progress) = (animated + _offset, 0);
             }
-            lastAnimated = animated;
-            offset = Shorten(offset);
-            float missing = Reach(animated + offset + new Vector3(0, height, 0));
-            thighRotation.Keep(thigh);
-            shinRotation.Keep(shin);
-            return isInAir || height > 0 || !motion.CanPlant ? -dip : missing;
+            _lastAnimated = animated;
+            _offset = Shorten(_offset);
+            float missing = Reach(animated + _offset + new Vector3(0, height, 0));
+            _thighRotation.Keep(thigh);
+            _shinRotation.Keep(shin);
+            return _isInAir || height > 0 || !motion.CanPlant ? -dip : missing;
         }
 
         /// <summary>Continues a step to the point where the hoof has to stand if the body keeps turning.</summary>
@@ -250,16 +250,16 @@ public sealed class FollowThrough : Component
         private float Step(Vector3 animated, Vector3 turnVelocity, float turnSpeed, float delta)
         {
             float duration = Math.Clamp(2 * MaxTwist / Math.Max(turnSpeed, 1e-3f), MinStepTime, MaxStepTime);
-            progress = Math.Min(1, progress + delta / duration);
-            var landing = animated + Shorten(turnVelocity * (duration * (1.5f - progress)));
-            offset = (Vector3.Lerp(stepStart, landing, progress * progress * (3 - 2 * progress)) - animated).WithY(0);
-            return StepHeight * MathF.Sin(MathF.PI * progress);
+            _progress = Math.Min(1, _progress + delta / duration);
+            var landing = animated + Shorten(turnVelocity * (duration * (1.5f - _progress)));
+            _offset = (Vector3.Lerp(_stepStart, landing, _progress * _progress * (3 - 2 * _progress)) - animated).WithY(0);
+            return StepHeight * MathF.Sin(MathF.PI * _progress);
         }
 
         private bool IsOtherPairRising(List<Leg> legs)
         {
             foreach (var other in legs)
-                if (other.Pair != pair && (other.isInAir || other.progress < StepOverlap)) return true;
+                if (other.Pair != pair && (other._isInAir || other._progress < StepOverlap)) return true;
             return false;
         }
 

@@ -11,8 +11,8 @@ public sealed class Gaze : Component
 
     [Authored] private Transform? _neck = null, _head = null;
 
-    private AnimatedRotation neckRotation, headRotation;
-    private float yaw, pitch;
+    private AnimatedRotation _neckRotation, _headRotation;
+    private float _yaw, _pitch;
 
     /// <summary>The point to look at. If null, the head returns to the pose of the animation.</summary>
     /// <remarks>
@@ -27,16 +27,16 @@ public sealed class Gaze : Component
     /// <summary>Runs after the animation, because the rotation is added to the animated pose.</summary>
     protected override void LateUpdate()
     {
-        if (_neck == null || _head == null || Goal is null && Math.Abs(yaw) + Math.Abs(pitch) < MinVisibleAngle) return;
+        if (_neck == null || _head == null || Goal is null && Math.Abs(_yaw) + Math.Abs(_pitch) < MinVisibleAngle) return;
         var (targetYaw, targetPitch) = Goal is { } goal ? AnglesTo(goal) : default;
         float share = 1 - MathF.Exp(-6 * Clock.Delta);
-        yaw += (targetYaw - yaw) * share;
-        pitch += (targetPitch - pitch) * share;
+        _yaw += (targetYaw - _yaw) * share;
+        _pitch += (targetPitch - _pitch) * share;
         // Both bones turn by half of the angle. The head is attached to the neck, so altogether it turns by the whole
         // angle.
-        var turn = Maths.Rotation(yaw / 2, Vector3.UnitY) * Maths.Rotation(-pitch / 2, Transform.Right);
-        Turn(_neck, turn, ref neckRotation);
-        Turn(_head, turn, ref headRotation);
+        var turn = Maths.Rotation(_yaw / 2, Vector3.UnitY) * Maths.Rotation(-_pitch / 2, Transform.Right);
+        Turn(_neck, turn, ref _neckRotation);
+        Turn(_head, turn, ref _headRotation);
     }
 
     /// <summary>Returns the angles from the head to a point, in degrees: yaw to the right, and pitch upwards.</summary>

@@ -8,12 +8,12 @@ public enum IdleGesture { LookAround, ShakeMane, Wave, Giggle }
 
 public static class IdleGestures
 {
-    private static readonly AnimatorParameter _trigger = new("IdleReactionTrigger"), _index = new("IdleBreak");
+    private static readonly AnimatorParameter s_trigger = new("IdleReactionTrigger"), s_index = new("IdleBreak");
 
     public static void PlayGesture(this Animator body, IdleGesture gesture)
     {
         ArgumentNullException.ThrowIfNull(body);
-        body.SetInt(_index, (int)gesture);
-        body.SetTrigger(_trigger);
+        body.SetInt(s_index, (int)gesture);
+        body.SetTrigger(s_trigger);
     }
 }

@@ -6,7 +6,7 @@ public sealed class MarkWhenOccluded : Component
     private const float CheckInterval = 0.5f;               // seconds
 
     /// <summary>The box that is checked for occlusion. In metres, relative to the position of this object.</summary>
-    private static readonly Box bounds = new(new(0, 0.5f, 0), new(1.1f, 0.5f, 0));
+    private static readonly Box s_bounds = new(new(0, 0.5f, 0), new(1.1f, 0.5f, 0));
 
     [Authored] private MarkerTarget _target = null!;
 
@@ -18,6 +18,6 @@ public sealed class MarkWhenOccluded : Component
     {
         if ((_timeToNextCheck -= Clock.Delta) > 0) return;
         _timeToNextCheck = CheckInterval;
-        _target.IsMarkedOnScreen = VisibilityChecks.IsOccluded(bounds with { Center = Transform.Position + bounds.Center }, Transform.Parent ?? Transform);
+        _target.IsMarkedOnScreen = VisibilityChecks.IsOccluded(s_bounds with { Center = Transform.Position + s_bounds.Center }, Transform.Parent ?? Transform);
     }
 }

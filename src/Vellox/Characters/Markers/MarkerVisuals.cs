@@ -3,7 +3,7 @@ namespace Kestry.Vellox.Markers;
 /// <summary>The visuals of a marker: a body with an icon, and an arrow that points to an object out of view.</summary>
 public class MarkerVisuals : Component
 {
-    private static readonly int _mainTextureId = Material.PropertyId("_MainTex");
+    private static readonly int s_mainTextureId = Material.PropertyId("_MainTex");
 
     [Authored] private Renderer? _markerRenderer = null, _markerArrowRenderer = null, _iconRenderer = null;
     /// <summary>The screen size in pixels at which one pixel is as large as one UI unit.</summary>
@@ -25,7 +25,7 @@ public class MarkerVisuals : Component
     /// <summary>Stores the initial icon before it is replaced for the first time.</summary>
     private void RememberDefaultIcon()
     {
-        if (!_hasDefaultIcon) _defaultIcon = _iconRenderer!.Material?.Get<Texture>(_mainTextureId);
+        if (!_hasDefaultIcon) _defaultIcon = _iconRenderer!.Material?.Get<Texture>(s_mainTextureId);
         _hasDefaultIcon = true;
     }
 
@@ -33,7 +33,7 @@ public class MarkerVisuals : Component
     {
         CheckIconRenderer();
         RememberDefaultIcon();
-        if (newIcon != null) _iconRenderer!.Material?.Set(_mainTextureId, newIcon);
+        if (newIcon != null) _iconRenderer!.Material?.Set(s_mainTextureId, newIcon);
     }
 
     /// <summary>
@@ -44,7 +44,7 @@ public class MarkerVisuals : Component
     {
         CheckIconRenderer();
         RememberDefaultIcon();
-        _iconRenderer!.Material?.Set(_mainTextureId, _defaultIcon);
+        _iconRenderer!.Material?.Set(s_mainTextureId, _defaultIcon);
     }
 
     private void CheckIconRenderer()

@@ -19,7 +19,7 @@ public sealed class Attention : Component
     private const float MaxAngle = 126;                     // degrees by which an NPC can turn its head
     private const float SadLookTime = 2.2f;                 // seconds until a sad NPC looks at something else
 
-    private static readonly AnimatorParameter _isSadParameter = new("IsSad");
+    private static readonly AnimatorParameter s_isSadParameter = new("IsSad");
 
     [Authored] private Gaze? _gaze = null;
 
@@ -37,7 +37,7 @@ public sealed class Attention : Component
     public void SetSad(bool isSad, Transform? brokenObject)
     {
         (_sadSince, _brokenObject) = (isSad ? Clock.Time : null, brokenObject);
-        Get<ICharacterAnimator>()?.MainAnimator?.SetBool(_isSadParameter, isSad);
+        Get<ICharacterAnimator>()?.MainAnimator?.SetBool(s_isSadParameter, isSad);
     }
 
     protected override void Update()

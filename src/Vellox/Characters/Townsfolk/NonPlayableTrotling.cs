@@ -11,7 +11,7 @@ public sealed partial class NonPlayableTrotling : Component
 {
     private const float SeatSearchInterval = 0.5f, SeatSearchRadius = 0.5f;
 
-    private static readonly Collider[] _colliderBuffer = new Collider[5];
+    private static readonly Collider[] s_colliderBuffer = new Collider[5];
 
     [Authored] private TrotlingBody? _body = null;
     [Authored] private TrotlingEmotes? _emotes = null;
@@ -105,10 +105,10 @@ public sealed partial class NonPlayableTrotling : Component
     private void TryAnchoring()
     {
         _nextSeatSearchTime = Clock.Time + SeatSearchInterval;
-        int count = Physics.OverlapSphere(Transform.Position, SeatSearchRadius, Physics.DefaultMask, _colliderBuffer);
+        int count = Physics.OverlapSphere(Transform.Position, SeatSearchRadius, Physics.DefaultMask, s_colliderBuffer);
         for (int i = 0; i < count; i++)
         {
-            if (_colliderBuffer[i].Object.Get<ISeat>() is not { } seat || !seat.TryAnchorNpc(_root != null ? _root : Transform, out _anchorTrigger)) continue;
+            if (s_colliderBuffer[i].Object.Get<ISeat>() is not { } seat || !seat.TryAnchorNpc(_root != null ? _root : Transform, out _anchorTrigger)) continue;
             _isLookingForAnchor = false;
             seat.Destroyed -= EnableAnchorSearch;
             seat.Destroyed += EnableAnchorSearch;

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Trotlings;
 /// </summary>
 public sealed class NpcExclusionZone : Component
 {
-    private static readonly List<NpcExclusionZone> all = [];
+    private static readonly List<NpcExclusionZone> s_all = [];
 
     /// <summary>
     /// Other NPCs stay at least this far away, in metres. The default leaves enough space for a quest giver and the
@@ -13,15 +13,15 @@ public sealed class NpcExclusionZone : Component
     /// </summary>
     [Authored] public float Radius { get; set; } = 3.6f;
 
-    static NpcExclusionZone() => Statics.Resetting += all.Clear;
+    static NpcExclusionZone() => Statics.Resetting += s_all.Clear;
 
-    protected override void OnEnabled() => all.Add(this);
-    protected override void OnDisabled() => all.Remove(this);
+    protected override void OnEnabled() => s_all.Add(this);
+    protected override void OnDisabled() => s_all.Remove(this);
 
     /// <summary>Returns the first zone that contains a position. Null if there is none.</summary>
     public static NpcExclusionZone? At(Vector3 position)
     {
-        foreach (var zone in all)
+        foreach (var zone in s_all)
             if (zone.Covers(position)) return zone;
         return null;
     }
@@ -30,7 +30,7 @@ public sealed class NpcExclusionZone : Component
     /// <remarks>Ignores zones that contain the start of the path, so that an NPC can walk out of them.</remarks>
     public static bool IsCrossedBy(NavigationPath path)
     {
-        foreach (var zone in all)
+        foreach (var zone in s_all)
             for (int i = 1; i < path.Corners.Count; i++)
                 if (!zone.Covers(path.Corners[0]) && zone.Covers(Nearest(path.Corners[i - 1], path.Corners[i], zone.Transform.Position))) return true;
         return false;

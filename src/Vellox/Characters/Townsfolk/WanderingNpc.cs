@@ -36,53 +36,53 @@ public sealed class WanderingNpc : Component
 
     private const float TurnSpeed = 160;                    // degrees per second
 
-    private static readonly float[] sideAngles = [-90, 90];     // degrees
-    private static readonly List<WanderingNpc> all = [];
-    private static readonly List<Vector3> destinations = [];
-    private static readonly NavigationPath path = new();
+    private static readonly float[] s_sideAngles = [-90, 90];   // degrees
+    private static readonly List<WanderingNpc> s_all = [];
+    private static readonly List<Vector3> s_destinations = [];
+    private static readonly NavigationPath s_path = new();
 
     [Authored] private Navigator? _agent = null;
     [Authored] private Attention? _attention = null;
     [Authored] private float _strollSpeed = 0.8f, _hurrySpeed = 1.8f;
 
-    private TrotlingAnimator? animator;
-    private Promenade? promenade;
-    private Vector3 home;
-    private WanderingNpc? partner;
-    private float timeToNextWalk, speechTimer, attentionTime, blockedTime, crampedTime;
-    private float timeSinceStepAside, timeSinceSpaceCheck;
-    private bool isTalking, isSteppingAside;
+    private TrotlingAnimator? _animator;
+    private Promenade? _promenade;
+    private Vector3 _home;
+    private WanderingNpc? _partner;
+    private float _timeToNextWalk, _speechTimer, _attentionTime, _blockedTime, _crampedTime;
+    private float _timeSinceStepAside, _timeSinceSpaceCheck;
+    private bool _isTalking, _isSteppingAside;
 
-    static WanderingNpc() => Statics.Resetting += all.Clear;
+    static WanderingNpc() => Statics.Resetting += s_all.Clear;
 
     // ---- Lifecycle ----
 
     protected override void OnStart()
     {
-        home = Transform.Position;
+        _home = Transform.Position;
         // NPCs are unloaded while they are out of view, and start again at their initial position. Another character
         // may be standing there now.
         if (_agent != null && !HasSpace && _agent.FindSpaceNearby(out var free)) _agent.Warp(free);
-        promenade = Objects.FindActive<Promenade>().FirstOrDefault();
-        if (Get<ICharacterAnimator>() is { } body) animator = new(body);
-        timeToNextWalk = Dice.Range(0.5f, 6);
+        _promenade = Objects.FindActive<Promenade>().FirstOrDefault();
+        if (Get<ICharacterAnimator>() is { } body) _animator = new(body);
+        _timeToNextWalk = Dice.Range(0.5f, 6);
     }
 
-    protected override void OnEnabled() => all.Add(this);
+    protected override void OnEnabled() => s_all.Add(this);
 
     protected override void OnDisabled()
     {
-        all.Remove(this);
+        s_all.Remove(this);
         EndChat();
     }
 
     protected override void Update()
     {
-        if (_agent == null || promenade == null) return;
+        if (_agent == null || _promenade == null) return;
         var player = CharacterUtilities.ActiveNavigator?.Agent;
-        timeSinceStepAside += Clock.Delta;
-        if (!isSteppingAside && HasToMakeWayFor(player, out var target)) StepAside(target);
-        else if (!isSteppingAside && NpcExclusionZone.At(_agent.Destination) is { } zone) LeaveZone(zone);
+        _timeSinceStepAside += Clock.Delta;
+        if (!_isSteppingAside && HasToMakeWayFor(player, out var target)) StepAside(target);
+        else if (!_isSteppingAside && NpcExclusionZone.At(_agent.Destination) is { } zone) LeaveZone(zone);
         else if (_agent.HasPath) Walk(player);
         else if (IsCramped(player, out target)) StepAside(target);
         else Stand(player);
@@ -96,11 +96,11 @@ public sealed class WanderingNpc : Component
     /// </summary>
     private void Walk(Navigator? player)
     {
-        bool isAttending = !isSteppingAside && IsAttendingTo(player);
+        bool isAttending = !_isSteppingAside && IsAttendingTo(player);
         _agent!.IsStopped = isAttending;
         if (isAttending) TurnTo(player!.Transform.Position);
-        blockedTime = isAttending || _agent.Velocity.LengthSquared() > 0.01f ? 0 : blockedTime + Clock.Delta;
-        if (blockedTime > MaxWaitTime || isAttending && !HasSpace || IsEnteringExclusionZone() || IsWalkingInto(player))
+        _blockedTime = isAttending || _agent.Velocity.LengthSquared() > 0.01f ? 0 : _blockedTime + Clock.Delta;
+        if (_blockedTime > MaxWaitTime || isAttending && !HasSpace || IsEnteringExclusionZone() || IsWalkingInto(player))
             _agent.ClearPath();
     }
 
@@ -124,7 +124,7 @@ public sealed class WanderingNpc : Component
     /// </remarks>
     private bool IsWalkingInto(Navigator? player)
     {
-        if (isSteppingAside || player == null) return false;
+        if (_isSteppingAside || player == null) return false;
         var offset = (player.Transform.Position - Transform.Position) with { Y = 0 };
         if (offset.Length() >= PlayerClearance) return false;
         var toDestination = _agent!.Destination - Transform.Position;
@@ -153,26 +153,26 @@ public sealed class WanderingNpc : Component
     {
         EndChat();
         CollectDestinations();
-        destinations.RemoveAll(position => IsInWayOf(position, player) || NpcExclusionZone.At(position) is not null);
-        for (int tries = 0; tries < 4 && destinations.Count > 0; tries++)
+        s_destinations.RemoveAll(position => IsInWayOf(position, player) || NpcExclusionZone.At(position) is not null);
+        for (int tries = 0; tries < 4 && s_destinations.Count > 0; tries++)
         {
-            int index = Dice.Range(0, destinations.Count);
-            if (FindPath(destinations[index]))
+            int index = Dice.Range(0, s_destinations.Count);
+            if (FindPath(s_destinations[index]))
             {
-                blockedTime = 0;
+                _blockedTime = 0;
                 _agent!.Speed = _strollSpeed;
-                _agent.SetPath(path);
+                _agent.SetPath(s_path);
                 return;
             }
-            destinations.RemoveAt(index);
+            s_destinations.RemoveAt(index);
         }
     }
 
     /// <summary>Computes the path to a position. Returns false if the NPC can't walk there.</summary>
     private bool FindPath(Vector3 position)
     {
-        if (!_agent!.ComputePath(position, path) || path.Status != PathStatus.Complete) return false;
-        return Length(path) < MaxPathLength && !NpcExclusionZone.IsCrossedBy(path);
+        if (!_agent!.ComputePath(position, s_path) || s_path.Status != PathStatus.Complete) return false;
+        return Length(s_path) < MaxPathLength && !NpcExclusionZone.IsCrossedBy(s_path);
     }
 
     /// <summary>
@@ -181,27 +181,27 @@ public sealed class WanderingNpc : Component
     /// </summary>
     private void CollectDestinations()
     {
-        destinations.Clear();
-        var spots = promenade!.Spots;
+        s_destinations.Clear();
+        var spots = _promenade!.Spots;
         for (int i = 0; i < spots.Count; i++)
         {
             var position = spots[i].Position;
             if (!IsNearHome(position) || Vector3.Distance(position, Transform.Position) <= 2) continue;
-            if (IsFree(position) && _agent!.HasSpaceAt(position, NearestSight(position) ?? home))
-                destinations.Add(position);
+            if (IsFree(position) && _agent!.HasSpaceAt(position, NearestSight(position) ?? _home))
+                s_destinations.Add(position);
         }
-        foreach (var other in all)
+        foreach (var other in s_all)
         {
             var center = other.Transform.Position;
             var offset = Transform.Position - center;
-            if (offset.Length() <= ChatDistance || other.partner is not null || other._agent!.HasPath) continue;
+            if (offset.Length() <= ChatDistance || other._partner is not null || other._agent!.HasPath) continue;
             if (!IsNearHome(center)) continue;
             if (_agent!.FindSpaceAround(center, offset.WithY(0).Normalized() * FaceToFace, out var position))
-                destinations.Add(position);
+                s_destinations.Add(position);
         }
     }
 
-    private bool IsNearHome(Vector3 position) => Vector3.Distance(position, home) < HomeRadius;
+    private bool IsNearHome(Vector3 position) => Vector3.Distance(position, _home) < HomeRadius;
 
     private static float Length(NavigationPath path)
     {
@@ -212,7 +212,7 @@ public sealed class WanderingNpc : Component
 
     private bool IsFree(Vector3 position)
     {
-        foreach (var other in all)
+        foreach (var other in s_all)
         {
             if (other == this) continue;
             if (Vector3.Distance(other.Transform.Position, position) < FaceToFace) return false;
@@ -227,7 +227,7 @@ public sealed class WanderingNpc : Component
     /// </summary>
     private void LeaveZone(NpcExclusionZone zone)
     {
-        if (timeSinceStepAside < StepAsideInterval) return;
+        if (_timeSinceStepAside < StepAsideInterval) return;
         var middle = zone.Transform.Position;
         var offset = (Transform.Position - middle).WithY(0).Normalized();
         if (offset == Vector3.Zero) offset = Vector3.UnitX;
@@ -253,15 +253,15 @@ public sealed class WanderingNpc : Component
     private bool IsCramped(Navigator? player, out Vector3 target)
     {
         target = default;
-        timeSinceSpaceCheck += Clock.Delta;
-        if (timeSinceSpaceCheck < SpaceCheckInterval) return false;
-        crampedTime = HasSpace ? 0 : crampedTime + timeSinceSpaceCheck;
-        timeSinceSpaceCheck = 0;
-        if (crampedTime < MaxCrampedTime) return false;
-        crampedTime = 0;
+        _timeSinceSpaceCheck += Clock.Delta;
+        if (_timeSinceSpaceCheck < SpaceCheckInterval) return false;
+        _crampedTime = HasSpace ? 0 : _crampedTime + _timeSinceSpaceCheck;
+        _timeSinceSpaceCheck = 0;
+        if (_crampedTime < MaxCrampedTime) return false;
+        _crampedTime = 0;
         if (FindSpace(player, out target)) return true;
         if (player != null && IsVisitedBy(player)) return false;    // stays with its visitor
-        target = home;                                      // the NPC is in a narrow corner
+        target = _home;                                     // the NPC is in a narrow corner
         return true;
     }
 
@@ -278,7 +278,7 @@ public sealed class WanderingNpc : Component
 
     private void Stand(Navigator? player)
     {
-        isSteppingAside = false;
+        _isSteppingAside = false;
         _agent!.IsStopped = false;
         _agent.UpdateRotation = true;
         if (IsAttendingTo(player))
@@ -287,15 +287,15 @@ public sealed class WanderingNpc : Component
             TurnTo(player!.Transform.Position);
             return;
         }
-        timeToNextWalk -= Clock.Delta;
-        if (timeToNextWalk < 0)
+        _timeToNextWalk -= Clock.Delta;
+        if (_timeToNextWalk < 0)
         {
-            timeToNextWalk = Dice.Range(6f, 16);
+            _timeToNextWalk = Dice.Range(6f, 16);
             StartWalk(player);
             return;
         }
-        if (partner is null) StartChat();
-        if (partner is { } other)
+        if (_partner is null) StartChat();
+        if (_partner is { } other)
         {
             TurnTo(other.Transform.Position);
             Chat(other);
@@ -309,7 +309,7 @@ public sealed class WanderingNpc : Component
     private Vector3? NearestSight(Vector3 from)
     {
         Vector3? nearest = null;
-        var sights = promenade!.Sights;
+        var sights = _promenade!.Sights;
         for (int i = 0; i < sights.Count; i++)              // runs in each frame: foreach would allocate an enumerator
         {
             var sight = sights[i].Position;
@@ -328,17 +328,17 @@ public sealed class WanderingNpc : Component
 
     private void StartChat()
     {
-        foreach (var other in all)
+        foreach (var other in s_all)
         {
-            if (other == this || other.partner is not null || other._agent!.HasPath) continue;
+            if (other == this || other._partner is not null || other._agent!.HasPath) continue;
             float distance = Vector3.Distance(other.Transform.Position, Transform.Position);
             if (distance is < MinDistance or > ChatDistance) continue;
-            (partner, other.partner) = (other, this);
+            (_partner, other._partner) = (other, this);
             // Both NPCs stay for at least 8 seconds.
-            timeToNextWalk = Math.Max(timeToNextWalk, 8);
-            other.timeToNextWalk = timeToNextWalk + Dice.Range(1f, 4);
+            _timeToNextWalk = Math.Max(_timeToNextWalk, 8);
+            other._timeToNextWalk = _timeToNextWalk + Dice.Range(1f, 4);
             // This NPC speaks first, after 1 second.
-            (speechTimer, other.speechTimer) = (1, 4);
+            (_speechTimer, other._speechTimer) = (1, 4);
             if (_attention != null) _attention.Company = other.Transform;
             if (other._attention != null) other._attention.Company = Transform;
             return;
@@ -354,30 +354,30 @@ public sealed class WanderingNpc : Component
             StopSpeaking();
             return;
         }
-        speechTimer -= Clock.Delta;
-        if (speechTimer > 0) return;
-        if (isTalking) StopSpeaking();
-        else if (!other.isTalking)
+        _speechTimer -= Clock.Delta;
+        if (_speechTimer > 0) return;
+        if (_isTalking) StopSpeaking();
+        else if (!other._isTalking)
         {
-            isTalking = true;
-            speechTimer = Dice.Range(1.5f, 3);
-            animator?.StartSpeaking();
+            _isTalking = true;
+            _speechTimer = Dice.Range(1.5f, 3);
+            _animator?.StartSpeaking();
         }
     }
 
     private void StopSpeaking()
     {
-        if (!isTalking) return;
-        isTalking = false;
-        speechTimer = Dice.Range(2f, 4);
-        animator?.StopSpeaking();
+        if (!_isTalking) return;
+        _isTalking = false;
+        _speechTimer = Dice.Range(2f, 4);
+        _animator?.StopSpeaking();
     }
 
     private void EndChat()
     {
         StopSpeaking();
-        if (partner is not { } other) return;
-        partner = null;
+        if (_partner is not { } other) return;
+        _partner = null;
         if (_attention != null) _attention.Company = null;
         other.EndChat();
     }
@@ -404,11 +404,11 @@ public sealed class WanderingNpc : Component
     {
         if (player == null || CharacterUtilities.IsControlsLocked || !IsVisitedBy(player))
         {
-            attentionTime = 0;
+            _attentionTime = 0;
             return false;
         }
-        attentionTime += Clock.Delta;
-        return attentionTime < MaxAttentionTime;
+        _attentionTime += Clock.Delta;
+        return _attentionTime < MaxAttentionTime;
     }
 
     /// <param name="target">The position to which the NPC should step aside.</param>
@@ -446,7 +446,7 @@ public sealed class WanderingNpc : Component
         var offset = Transform.Position - player.Transform.Position;
         float side = offset.X < 0 ? -PlayerClearance : PlayerClearance;
         target = player.Transform.Position + new Vector3(side, 0, offset.Z / 2);
-        if (timeSinceStepAside <= ClearViewInterval || _agent!.HasPath) return false;
+        if (_timeSinceStepAside <= ClearViewInterval || _agent!.HasPath) return false;
         return offset.Z is < -0.1f and > -ViewClearance && Math.Abs(offset.X) < PersonalSpace;
     }
 
@@ -463,9 +463,9 @@ public sealed class WanderingNpc : Component
     {
         target = default;
         var offset = (Transform.Position - player.Transform.Position) with { Y = 0 };
-        if (attentionTime < MaxAttentionTime || timeSinceStepAside < StepAsideInterval || offset.Length() > MinDistance)
+        if (_attentionTime < MaxAttentionTime || _timeSinceStepAside < StepAsideInterval || offset.Length() > MinDistance)
             return false;
-        var rotation = Maths.Rotation(Dice.Pick(sideAngles), Vector3.UnitY);
+        var rotation = Maths.Rotation(Dice.Pick(s_sideAngles), Vector3.UnitY);
         target = player.Transform.Position + Vector3.Transform(offset.Normalized(), rotation) * FaceToFace;
         return true;
     }
@@ -500,9 +500,9 @@ public sealed class WanderingNpc : Component
     private void StepAside(Vector3 target)
     {
         target = KeepViewClear(target);
-        timeSinceStepAside = 0;
+        _timeSinceStepAside = 0;
         EndChat();
-        isSteppingAside = true;
+        _isSteppingAside = true;
         _agent!.IsStopped = false;
         bool isStanding = _agent.Velocity == Vector3.Zero;
         bool isNear = Vector3.Distance(Transform.Position, target) < MaxSidestep;

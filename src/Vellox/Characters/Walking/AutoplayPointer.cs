@@ -14,7 +14,7 @@ public sealed class AutoplayPointer
     /// <remarks>
     /// Several distances are needed, because another character may hide the ground, receive the touch or stand there.
     /// </remarks>
-    private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
+    private static readonly float[] s_pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
     /// <summary>
     /// Autoplay touches the path at this distance from the character, in metres, if no touch can reach the ground.
     /// </summary>
@@ -28,8 +28,8 @@ public sealed class AutoplayPointer
     private const int DirectionCount = 8;
     private const float DetourDistance = 4;
 
-    private readonly NavigationPath path = new();
-    private readonly int groundMask = Layers.Mask("Terrain");
+    private readonly NavigationPath _path = new();
+    private readonly int _groundMask = Layers.Mask("Terrain");
 
     /// <summary>The point to touch, in screen coordinates.</summary>
     public Vector2 ScreenPoint { get; private set; }
@@ -44,7 +44,7 @@ public sealed class AutoplayPointer
         if (character.Get<Navigator>() is not { } navigator) return false;
         var start = character.Transform.Position;
         IReadOnlyList<Vector3> corners = [];
-        if (navigator.ComputePath(goal, path)) corners = path.Corners;
+        if (navigator.ComputePath(goal, _path)) corners = _path.Corners;
         // No path can be computed for a sitting character. Use a straight line to the goal instead, because any touch
         // makes the character get up.
         else if (character.Get<ICharacterNavigator>() is { IsOnAnchor: true }) corners = [start, goal];
@@ -62,7 +62,7 @@ public sealed class AutoplayPointer
 
     private static IEnumerable<Vector3> PointsOnPath(IReadOnlyList<Vector3> corners)
     {
-        foreach (float distance in pathDistances) yield return PointAlong(corners, distance);
+        foreach (float distance in s_pathDistances) yield return PointAlong(corners, distance);
         for (int i = 0; i < DirectionCount; i++)
             yield return corners[^1] + OffsetAt(360f / DirectionCount * i, ArrivalDistance);
     }
@@ -107,7 +107,7 @@ public sealed class AutoplayPointer
     {
         if (TouchManager.Instance.FindFirst(screenPoint)?.Get<CameraTouchHandler>() is null) return false;
         var ray = camera.ScreenRay(screenPoint);
-        bool hitsGround = Physics.Raycast(ray, out var hit, mask: groundMask, triggers: TriggerMode.Ignore);
+        bool hitsGround = Physics.Raycast(ray, out var hit, mask: _groundMask, triggers: TriggerMode.Ignore);
         return !hitsGround || Vector3.Distance(hit.Point, position) < ArrivalDistance;
     }
 }

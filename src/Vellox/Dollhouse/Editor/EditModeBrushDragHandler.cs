@@ -22,7 +22,7 @@ public sealed class EditModeBrushDragHandler : Component
         public PaintableTarget? Target;                      // the surface that shows a preview
     }
 
-    private static readonly int _paintable = Layers.Mask(["Default", "Terrain", "PaintTarget", "PropTouchInteraction"]);
+    private static readonly int s_paintable = Layers.Mask(["Default", "Terrain", "PaintTarget", "PropTouchInteraction"]);
 
     [Authored] private EditModeDragHandler? _finger = null;
     /// <summary>Copied for each finger that takes out a pattern.</summary>
@@ -102,7 +102,7 @@ public sealed class EditModeBrushDragHandler : Component
     public PaintableTarget? RaycastPaintableTarget(Vector2 touchPosition)
     {
         if (Camera.Main is not { } camera) return null;
-        int count = Physics.RaycastAll(camera.ScreenRay(touchPosition), _hits, mask: _paintable);
+        int count = Physics.RaycastAll(camera.ScreenRay(touchPosition), _hits, mask: s_paintable);
         PaintableTarget? nearest = null;
         float distance = float.PositiveInfinity;
         for (int i = 0; i < count; i++)

@@ -24,7 +24,7 @@ public sealed class CarryingTouch
 /// </remarks>
 public sealed class EditModeDragHandler : Component, ITouchable
 {
-    private static readonly int _floorMask = Layers.Mask(["Terrain"]);
+    private static readonly int s_floorMask = Layers.Mask(["Terrain"]);
 
     private readonly Dictionary<int, CarryingTouch> _carryingTouches = [];
     private TouchableComponent? _touchComponent;
@@ -70,7 +70,7 @@ public sealed class EditModeDragHandler : Component, ITouchable
 
     /// <summary>Returns the point of the room's floor at this screen position, or null if there is none.</summary>
     public static Vector3? GetTouchWorldPosition(Vector2 touchPosition) =>
-        Camera.Main is { } camera && Physics.Raycast(camera.ScreenRay(touchPosition), out var hit, mask: _floorMask) ? hit.Point : null;
+        Camera.Main is { } camera && Physics.Raycast(camera.ScreenRay(touchPosition), out var hit, mask: s_floorMask) ? hit.Point : null;
 
     public bool OnTouchBegan(TouchEvent touch) => true;
 

@@ -23,7 +23,7 @@ public class CharacterPropFurniture : Component
 
     private const string EmptySlotID = "None";
 
-    private static readonly (string Name, string Counter)[] characterCounters =
+    private static readonly (string Name, string Counter)[] s_characterCounters =
     [
         ("tansy", TelemetryService.TOTAL_NB_DH_TANSY_PROP_ANIMATIONS),
         ("garrow", TelemetryService.TOTAL_NB_DH_GARROW_PROP_ANIMATIONS),
@@ -206,7 +206,7 @@ public class CharacterPropFurniture : Component
         telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_DH_CHARACTER_PROP_ANIMATIONS);
         telemetry.IncrementIntValue(TelemetryService.SESSION_NB_DH_CHARACTER_PROP_ANIMATIONS);
         var (_, counter) = Array.Find(
-            characterCounters,
+            s_characterCounters,
             entry => characterId.Contains(entry.Name, StringComparison.OrdinalIgnoreCase));
         if (counter is not null) telemetry.IncrementIntValue(counter);
     }

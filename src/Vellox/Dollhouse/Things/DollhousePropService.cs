@@ -63,7 +63,7 @@ public sealed class DollhousePropService : IDollhousePropService
     /// <remarks>The name is also stored in the save file of the proxy.</remarks>
     private const string AddedProxyName = "Proxy";
 
-    private static readonly JsonSerializer _serializer = new();
+    private static readonly JsonSerializer s_serializer = new();
 
     private readonly HashSet<EditModePropProxy> _stageProxies = [], _inactiveStageProxies = [];
     private ProxyCullingGroup _group = null!;
@@ -271,7 +271,7 @@ public sealed class DollhousePropService : IDollhousePropService
             if (!placed.TryGetValue(asset, out var ids)) placed[asset] = ids = [];
             ids.Add(proxy.ID);
         }
-        SaveManager.Instance.Save(_dollhousePropsSaveKey, Convert.ToBase64String(_serializer.ToBytes(placed.GetType(), placed)), allowICloud: true);
+        SaveManager.Instance.Save(_dollhousePropsSaveKey, Convert.ToBase64String(s_serializer.ToBytes(placed.GetType(), placed)), allowICloud: true);
         Preferences.Save();
     }
 }

@@ -7,7 +7,7 @@ public partial class EditModeProp
 {
     private const float SecondsBetweenShakes = 1.2f;
 
-    private static readonly PropertyBlock red = new(), pulse = new();
+    private static readonly PropertyBlock s_red = new(), s_pulse = new();
 
     /// <summary>Rotations around the vertical axis, in degrees. Each tap turns the prop to the next one.</summary>
     [Authored] private List<float> _possibleOrientations = [0, 90, 180, 270];
@@ -16,8 +16,8 @@ public partial class EditModeProp
 
     static EditModeProp()
     {
-        red.Set("_Color", Color.Red);
-        pulse.Set("_PulseEnabled", 1f);
+        s_red.Set("_Color", Color.Red);
+        s_pulse.Set("_PulseEnabled", 1f);
     }
 
     // ---- Rotation ----
@@ -73,13 +73,13 @@ public partial class EditModeProp
 
     // ---- Appearance ----
 
-    public void SetPulse(bool isEnabled) => SetPropertyBlock(isEnabled ? pulse : null);
+    public void SetPulse(bool isEnabled) => SetPropertyBlock(isEnabled ? s_pulse : null);
 
     /// <summary>Tints the prop red or removes the tint.</summary>
     /// <remarks>A red prop also shakes again and again, for players who can't tell red from other colours.</remarks>
     public void SetRedTintStatus(bool tinted)
     {
-        SetPropertyBlock(tinted ? red : null);
+        SetPropertyBlock(tinted ? s_red : null);
         if (!tinted) _nextShakeTime = 0;
         else if (Clock.Time >= _nextShakeTime)
         {

@@ -22,13 +22,13 @@ public partial class EditModeProp
     /// Points of a bounding box at which visibility is checked, relative to the centre of the box and as fractions of
     /// its size.
     /// </summary>
-    private static readonly Vector3[] samplePoints =
+    private static readonly Vector3[] s_samplePoints =
     [
         .. from x in (float[])[-0.35f, 0, 0.35f]
            from y in (float[])[-0.35f, 0, 0.4f]
            select new Vector3(x, y, 0)
     ];
-    private static readonly Hit[] _supportHits = new Hit[16];
+    private static readonly Hit[] s_supportHits = new Hit[16];
 
     /// <summary>True for props that can stand on furniture, like a lamp on a table.</summary>
     [Authored] private bool _canPlaceOnStackingSurfaces = false;
@@ -74,7 +74,7 @@ public partial class EditModeProp
     /// True if the floor is directly below the prop. This includes the front edge of the floor, where props can't
     /// stand: a prop that is released there moves a little further into the room.
     /// </summary>
-    private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrainMask.Has(below.Object.Layer);
+    private bool IsOverFloor => LastMovedRayHit.Collider is { } below && s_terrainMask.Has(below.Object.Layer);
 
     /// <remarks>
     /// Searches for the wall at the screen position of the prop, not of the touch: the finger may hold the prop at its
@@ -132,11 +132,11 @@ public partial class EditModeProp
                 default,
                 0,
                 RaycastLayerMask,
-                _supportHits);
+                s_supportHits);
             bool isSupported = false;
             for (int i = 0; i < count; i++)
-                isSupported |= !_supportHits[i].Collider.IsTrigger && !_supportHits[i].Transform.IsChildOf(Transform);
-            Array.Clear(_supportHits, 0, count);                   // don't keep references to an unloaded room
+                isSupported |= !s_supportHits[i].Collider.IsTrigger && !s_supportHits[i].Transform.IsChildOf(Transform);
+            Array.Clear(s_supportHits, 0, count);                  // don't keep references to an unloaded room
             return isSupported;
         }
     }
@@ -173,9 +173,9 @@ public partial class EditModeProp
         if (!IsDragging || Camera.Main is not { } camera) return true;
         var body = BodyAt(position);
         int visiblePoints = 0;
-        foreach (var sample in samplePoints)
+        foreach (var sample in s_samplePoints)
             if (!IsHidden(new(camera.Transform.Position, body.Center + sample * body.Size))) visiblePoints++;
-        return visiblePoints > samplePoints.Length / 2;
+        return visiblePoints > s_samplePoints.Length / 2;
     }
 
     private bool IsHidden(Sightline sight)
@@ -198,8 +198,8 @@ public partial class EditModeProp
         if (!base.CanPlaceObjectAt(position)) return false;
         if (!IsDragging || Camera.Main is not { } camera) return true;
         var body = BodyAt(position);
-        int pointsInReach = samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size));
-        return pointsInReach > samplePoints.Length / 3;
+        int pointsInReach = s_samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size));
+        return pointsInReach > s_samplePoints.Length / 3;
     }
 
     /// <summary>
@@ -229,9 +229,9 @@ public partial class EditModeProp
     }
 
     private static float GetHiddenFraction(Box target, Box occluder, Vector3 cameraPosition) =>
-        (float)samplePoints.Count(sample => target.Center + sample * target.Size is var point
+        (float)s_samplePoints.Count(sample => target.Center + sample * target.Size is var point
             && occluder.Intersects(new(cameraPosition, point - cameraPosition), out float distance)
-            && distance < Vector3.Distance(cameraPosition, point)) / samplePoints.Length;
+            && distance < Vector3.Distance(cameraPosition, point)) / s_samplePoints.Length;
 
     /// <summary>
     /// The bounding box of the visible renderers, in world space. Unlike <see cref="NavMeshDraggableProp.Body"/>, it

@@ -20,7 +20,7 @@ public partial class EditModeProp
         {
             if (!_canPlaceOnStackingSurfaces) return false;
             var start = Transform.Position + new Vector3(0, DragHeight, 0);
-            return !Physics.Raycast(new(start, -Vector3.UnitY), out _, 2 * DragHeight, _terrainMask, TriggerMode.Ignore);
+            return !Physics.Raycast(new(start, -Vector3.UnitY), out _, 2 * DragHeight, s_terrainMask, TriggerMode.Ignore);
         }
     }
 

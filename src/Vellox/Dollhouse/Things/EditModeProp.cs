@@ -25,7 +25,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <remarks>As a fraction of the screen's height. A hand that only rests on the prop moves less.</remarks>
     private const float MinHoldDistance = 0.1f;
 
-    private static readonly LayerMask _terrainMask = Layers.Mask("Terrain");
+    private static readonly LayerMask s_terrainMask = Layers.Mask("Terrain");
 
     /// <summary>If true, the prop can also be tapped and dragged outside edit mode.</summary>
     [Authored] private bool _isAlwaysDraggable = false;
@@ -321,7 +321,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     /// <summary>Returns the normal of the ground below the prop. Ignores other props in between.</summary>
     public Vector3 GetNormalBelow() =>
-        Physics.Raycast(new(Transform.Position + new Vector3(0, DragHeight, 0), -Vector3.UnitY), out var ground, MaxCastDistance, _terrainMask, TriggerMode.Ignore) ? ground.Normal : Vector3.UnitY;
+        Physics.Raycast(new(Transform.Position + new Vector3(0, DragHeight, 0), -Vector3.UnitY), out var ground, MaxCastDistance, s_terrainMask, TriggerMode.Ignore) ? ground.Normal : Vector3.UnitY;
 
     /// <summary>
     /// Called when the prop has reached its final position after a drag, before this position is saved.

@@ -7,8 +7,8 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
     // A prop stands on the table if its position is at most this many metres above or below the table top.
     private const float HeightTolerance = 0.06f;
 
-    private static readonly Hit[] _hits = new Hit[32];
-    private static readonly int _mask = 1 << Layers.Find("Default");
+    private static readonly Hit[] s_hits = new Hit[32];
+    private static readonly int s_mask = 1 << Layers.Find("Default");
 
     private readonly List<(Vector3 Position, Quaternion Rotation)> _offsets = [];
     private readonly List<EditModeProp> _parentedProps = [];
@@ -52,11 +52,11 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
             Quaternion.Identity,
             default,
             0,
-            _mask,
-            _hits);
+            s_mask,
+            s_hits);
         for (int i = 0; i < count; i++)
         {
-            if (_hits[i].Collider.Object.Get<EditModeProp>() is not { CanPlaceOnStackingSurfaces: true } prop) continue;
+            if (s_hits[i].Collider.Object.Get<EditModeProp>() is not { CanPlaceOnStackingSurfaces: true } prop) continue;
             if (Math.Abs(prop.Transform.Position.Y - bounds.Max.Y) > HeightTolerance) continue;
             if (_parentedProps.Contains(prop)) continue;
             _parentedProps.Add(prop);

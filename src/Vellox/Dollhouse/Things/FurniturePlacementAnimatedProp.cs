@@ -70,11 +70,11 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// <remarks>
     /// Several heights are checked, because the finger may hold the character by its feet or by its body.
     /// </remarks>
-    private static readonly float[] gripHeights = [0.05f, 0.5f];
+    private static readonly float[] s_gripHeights = [0.05f, 0.5f];
 
-    private static readonly Hit[] _hits = new Hit[16];
-    private static readonly int _standingLayer = Layers.Find("Default");
-    private static readonly int _seatedLayer = Layers.Find("PropTouchInteraction");
+    private static readonly Hit[] s_hits = new Hit[16];
+    private static readonly int s_standingLayer = Layers.Find("Default");
+    private static readonly int s_seatedLayer = Layers.Find("PropTouchInteraction");
 
     /// <summary>Identifies the character in the save data that tells who sits where.</summary>
     /// <remarks>All props of the same character have the same ID.</remarks>
@@ -142,7 +142,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     {
         if (!IsSeated) return;
         IsSeated = false;
-        Object.Layer = _standingLayer;
+        Object.Layer = s_standingLayer;
         _furniture!.RemoveCharacterFromFurniture(this, saveData);
         (_furniture, _anchor) = (null, null);
     }
@@ -224,14 +224,14 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     private (CharacterPropFurniture Furniture, CharacterPropFurniture.CharacterSlot Slot)? FindSeat()
     {
         if (DraggableComponent.AssignedCamera is not { } camera) return null;
-        foreach (float height in gripHeights)
+        foreach (float height in s_gripHeights)
         {
             var ray = camera.ScreenRay(camera.WorldToScreen(Transform.Position + new Vector3(0, height, 0)).XY());
-            int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
+            int count = Physics.RaycastAll(ray, s_hits, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
             for (int i = 0; i < count; i++)
             {
-                if (_hits[i].Collider.Object.Get<CharacterPropFurniture>() is not { } furniture) continue;
-                if (furniture.FindNearestAvailableSlot(_hits[i].Point) is { } slot) return (furniture, slot);
+                if (s_hits[i].Collider.Object.Get<CharacterPropFurniture>() is not { } furniture) continue;
+                if (furniture.FindNearestAvailableSlot(s_hits[i].Point) is { } slot) return (furniture, slot);
             }
         }
         return null;
@@ -309,7 +309,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     {
         (_furniture, _anchor, _isRestored, IsSeated, _hasArrived) = (furniture, anchor, isRestored, true, false);
         _arrivalTime = isRestored ? 0 : Clock.Time + furniture.PlacementDuration;
-        Object.Layer = _seatedLayer;
+        Object.Layer = s_seatedLayer;
         if (isRestored) furniture.TriggerAnimation(this);
         StayOnSeat();
     }

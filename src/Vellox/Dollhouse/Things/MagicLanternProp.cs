@@ -7,7 +7,7 @@ public sealed class MagicLanternProp : Component
 {
     private const float DegreesPerSecond = 14, MaxWallDistance = 12, OriginOffset = 2.5f, PictureOffset = 0.14f;
 
-    private static readonly int _walls = Layers.Mask(["PaintTarget"]);
+    private static readonly int s_walls = Layers.Mask(["PaintTarget"]);
 
     [Authored] private List<Transform> _pictures = [];
 
@@ -29,7 +29,7 @@ public sealed class MagicLanternProp : Component
         {
             float angle = (_heading + i * 360f / _pictures.Count) * Maths.ToRadians;
             var ray = new Ray(Transform.Position.WithY(1) - new Vector3(0, 0, OriginOffset), new(MathF.Sin(angle), 0, MathF.Cos(angle)));
-            bool isVisible = Physics.Raycast(ray, out var wall, MaxWallDistance, _walls);
+            bool isVisible = Physics.Raycast(ray, out var wall, MaxWallDistance, s_walls);
             _pictures[i].Object.SetActive(isVisible);
             if (!isVisible) continue;
             _pictures[i].Position = wall.Point.WithY(1.25f + i * 2 % 3 * 0.42f + 0.08f * MathF.Sin(_heading * 0.09f + i)) + wall.Normal * PictureOffset;

@@ -68,7 +68,7 @@ public enum AspectRatios { Ratio_4_to_3 = 0, Ratio_16_to_9 = 1, Ratio_19_5_to_9 
 [Known]
 public sealed class AspectRatioKUICarouselSettings
 {
-    private static readonly (AspectRatios Ratio, float Width)[] _aspectRatios = [(AspectRatios.Ratio_4_to_3, 4 / 3f), (AspectRatios.Ratio_16_to_9, 16 / 9f), (AspectRatios.Ratio_19_5_to_9, 19.5f / 9)];
+    private static readonly (AspectRatios Ratio, float Width)[] s_aspectRatios = [(AspectRatios.Ratio_4_to_3, 4 / 3f), (AspectRatios.Ratio_16_to_9, 16 / 9f), (AspectRatios.Ratio_19_5_to_9, 19.5f / 9)];
 
     [Authored] public AspectRatios Ratio { get; private set; }
     [Authored] public float TileSpacing { get; private set; }
@@ -82,5 +82,5 @@ public sealed class AspectRatioKUICarouselSettings
     /// is no UI camera yet.
     /// </summary>
     public static AspectRatios GetAspectRatio() =>
-        CameraManager.IsInstanceNull || CameraManager.Instance.GUICamera is not { } camera ? AspectRatios.None : _aspectRatios.MinBy(known => Math.Abs(known.Width - camera.Aspect)).Ratio;
+        CameraManager.IsInstanceNull || CameraManager.Instance.GUICamera is not { } camera ? AspectRatios.None : s_aspectRatios.MinBy(known => Math.Abs(known.Width - camera.Aspect)).Ratio;
 }

@@ -15,7 +15,7 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 /// </remarks>
 public sealed class MovesTray : PanelElement
 {
-    private const float INACTIVITY_DURATION = 5;
+    private const float InactivityDuration = 5;
 
     [Authored] private List<MoveTrayItem> _items = [];
     /// <summary>The wooden board. The items are attached to its upper edge.</summary>
@@ -46,7 +46,7 @@ public sealed class MovesTray : PanelElement
         }
         HideEmptyRows();
         _inactivityTimer?.Dispose();
-        _inactivityTimer = new(INACTIVITY_DURATION);
+        _inactivityTimer = new(InactivityDuration);
         _inactivityTimer.InactivityDetected += _ => PulseRandomItem();
         _inactivityTimer.StartInactivityDetection();
         TouchManager.Instance.OnTouchBegan += OnTouchBegan;

@@ -10,7 +10,7 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 /// </summary>
 public sealed class ScoreEffect : Component
 {
-    private const string LINE_RENDERER_TRACK_NAME = "LineRendererTrack", IMAGE_TRACK_NAME = "ImageTrack";
+    private const string LineRendererTrackName = "LineRendererTrack", ImageTrackName = "ImageTrack";
 
     [Authored] private KUIText? _scoreValueText = null;
     [Authored] private Director? _timeline = null;
@@ -24,8 +24,8 @@ public sealed class ScoreEffect : Component
         if (_scoreValueText != null) _scoreValueText.Value = $"+{score}";
     }
 
-    public void BindImage(SceneObject image) => Bind(IMAGE_TRACK_NAME, image);
-    public void BindLineRenderer(SceneObject line) => Bind(LINE_RENDERER_TRACK_NAME, line);
+    public void BindImage(SceneObject image) => Bind(ImageTrackName, image);
+    public void BindLineRenderer(SceneObject line) => Bind(LineRendererTrackName, line);
 
     private void Bind(string trackName, SceneObject target)
     {

@@ -16,7 +16,7 @@ public sealed class PosterInteractable : Prop
 {
     private const string PosterLayer = "Default";
 
-    private static readonly Hit[] _hits = new Hit[5];
+    private static readonly Hit[] s_hits = new Hit[5];
 
     [Authored] private Renderer? _posterRenderer = null;
     [Authored] private SceneObject? _shineFX = null;
@@ -125,9 +125,9 @@ public sealed class PosterInteractable : Prop
     private void ReactAt(Vector2 point)
     {
         if (Camera.Main is not { } camera) return;
-        int count = Physics.RaycastAll(camera.ScreenRay(point), _hits, mask: Layers.Mask(PosterLayer));
+        int count = Physics.RaycastAll(camera.ScreenRay(point), s_hits, mask: Layers.Mask(PosterLayer));
         for (int i = 0; i < count; i++)
-            if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.React);
+            if (s_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.React);
     }
 
     /// <summary>True if the system has cancelled a touch.</summary>

@@ -60,7 +60,7 @@ public sealed class PosterService : IPosterService
     /// The save data has one bit for each of these pictures, in this order, which tells whether the player has coloured
     /// it in. Newer pictures are saved by name.
     /// </summary>
-    private static readonly string[] _firstPictures = ["Boat", "Whale", "Balloon", "Cake"];
+    private static readonly string[] s_firstPictures = ["Boat", "Whale", "Balloon", "Cake"];
 
     private readonly PosterConfiguration _configuration;
     private readonly Handle<PosterAssetData> _assetData;
@@ -104,8 +104,8 @@ public sealed class PosterService : IPosterService
     public void SavePaintedPosters(IReadOnlyCollection<string> pictures)
     {
         if (SaveManager.IsInstanceNull) return;
-        SaveManager.Instance.Save(PaintedPicturesKey, _firstPictures.Select((picture, bit) => pictures.Contains(picture) ? 1 << bit : 0).Sum());
-        SaveManager.Instance.Save(LaterPaintedPicturesKey, string.Join('/', pictures.Except(_firstPictures)));
+        SaveManager.Instance.Save(PaintedPicturesKey, s_firstPictures.Select((picture, bit) => pictures.Contains(picture) ? 1 << bit : 0).Sum());
+        SaveManager.Instance.Save(LaterPaintedPicturesKey, string.Join('/', pictures.Except(s_firstPictures)));
     }
 
     /// <summary>Returns the names of the pictures that the player has coloured since the last reset.</summary>
@@ -116,7 +116,7 @@ public sealed class PosterService : IPosterService
         // from the start of the list.
         int first = SaveManager.Instance.Load(PaintedPicturesKey, (1 << LoadPostersGraffitied()) - 1);
         var later = SaveManager.Instance.Load(LaterPaintedPicturesKey, "")!.Split('/', StringSplitOptions.RemoveEmptyEntries);
-        return [.. _firstPictures.Where((_, bit) => (first >> bit & 1) == 1), .. later];
+        return [.. s_firstPictures.Where((_, bit) => (first >> bit & 1) == 1), .. later];
     }
 
     public void SaveRefreshTime(DateTime dateTime) => PersistedCooldown.Save(RefreshTimeKey, dateTime);

@@ -16,18 +16,18 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     /// <remarks>Props settle by less than this after they have been loaded, which is not worth saving.</remarks>
     private const float MinMovement = 0.1f;
 
-    private static readonly List<AdventureModePropProxy> _all = [];
+    private static readonly List<AdventureModePropProxy> s_all = [];
 
     private Vector3 _initialPosition, _initialAngles;
 
-    static AdventureModePropProxy() => Statics.Resetting += _all.Clear;
+    static AdventureModePropProxy() => Statics.Resetting += s_all.Clear;
 
     /// <summary>True if another prop belongs right below this one, and has not been loaded yet.</summary>
     internal bool IsSupportMissing
     {
         get
         {
-            foreach (var other in _all)
+            foreach (var other in s_all)
                 if (!ReferenceEquals(other, this) && !other.IsActive && !other.HasFailed && IsBelow(other.Transform.Position - Transform.Position)) return true;
             return false;
 
@@ -46,13 +46,13 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        _all.Add(this);
+        s_all.Add(this);
     }
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
-        _all.Remove(this);
+        s_all.Remove(this);
     }
 
     /// <summary>

@@ -12,7 +12,7 @@ public class NavMeshDraggableProp : DraggableProp
     public const string WalkableAreaName = "Walkable", CharacterOnlyAreaName = "CharacterOnly";
     private const float MinGroundNormalY = 0.5f;
 
-    private static readonly Hit[] _hits = new Hit[64];
+    private static readonly Hit[] s_hits = new Hit[64];
 
     [Authored] private string[] _ignoredLayers = ["TransparentFX", "Detection", "PropTouchInteraction", "Ignore Raycast", "PaintTarget"];
     /// <summary>Metres.</summary>
@@ -197,12 +197,12 @@ public class NavMeshDraggableProp : DraggableProp
     /// </summary>
     private Hit? Nearest(Ray ray)
     {
-        int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);
+        int count = Physics.RaycastAll(ray, s_hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);
         Hit? nearest = null;
         for (int i = 0; i < count && nearest is null; i++)
-            if (CanSupport(_hits[i].Collider) && DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.IsCutAwayAt(_hits[i]) != true) nearest = _hits[i];
+            if (CanSupport(s_hits[i].Collider) && DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.IsCutAwayAt(s_hits[i]) != true) nearest = s_hits[i];
         // Hits that stay in this array would keep an unloaded stage in memory.
-        Array.Clear(_hits, 0, count);
+        Array.Clear(s_hits, 0, count);
         return FallZone.Find(ray) is { } surface && surface.Distance < (nearest?.Distance ?? MaxCastDistance) ? surface : nearest;
     }
 

@@ -16,7 +16,7 @@ public sealed class TansySkillPayoffVisuals : Component
 {
     private const float BodyHeight = 1.6f, RiseDuration = 0.5f;               // metres, seconds
 
-    private static readonly int WhiteRatioPropertyID = Material.PropertyId("_WhiteRatio"), MainTexPropertyID = Material.PropertyId("_MainTex"), AlphaScalePropertyID = Material.PropertyId("_AlphaScale");
+    private static readonly int s_whiteRatioPropertyID = Material.PropertyId("_WhiteRatio"), s_mainTexPropertyID = Material.PropertyId("_MainTex"), s_alphaScalePropertyID = Material.PropertyId("_AlphaScale");
 
     [Authored] private MeshRenderer? _fullVase = null;
     /// <summary>
@@ -184,13 +184,13 @@ public sealed class TansySkillPayoffVisuals : Component
 
     public void SetVaseTexture(Texture? texture)
     {
-        foreach (var material in MaterialsOf(_leftVaseHalf)) material.Set(MainTexPropertyID, texture);
+        foreach (var material in MaterialsOf(_leftVaseHalf)) material.Set(s_mainTexPropertyID, texture);
     }
 
     private void SetVaseAlpha(float alpha) => SetAlpha(_leftVaseHalf, alpha);
-    private void SetVaseGlow(float glow) => Set(_leftVaseHalf, WhiteRatioPropertyID, glow);
+    private void SetVaseGlow(float glow) => Set(_leftVaseHalf, s_whiteRatioPropertyID, glow);
     private void SetBackgroundAlpha(float alpha) => SetAlpha(_fadeBackground, alpha);
-    private void SetGlowAlphaScale(float scale) => Set(_vaseGlow, AlphaScalePropertyID, scale);
+    private void SetGlowAlphaScale(float scale) => Set(_vaseGlow, s_alphaScalePropertyID, scale);
 
     private static void SetAlpha(Renderer? renderer, float alpha)
     {

@@ -15,7 +15,7 @@ public interface IStageLayer
 
 public sealed class StageLayer : IStageLayer
 {
-    private const int _loadPriority = 100;
+    private const int LoadPriority = 100;
 
     private readonly AssetReference? _assetReference;
     private readonly List<IProxyProbe> _probes = [];
@@ -40,7 +40,7 @@ public sealed class StageLayer : IStageLayer
     public void Load()
     {
         if (_assetReference is null || _loading is not null) return;
-        _loading = Content.LoadScene(_assetReference, LoadMode.Additive, activate: true, _loadPriority);
+        _loading = Content.LoadScene(_assetReference, LoadMode.Additive, activate: true, LoadPriority);
         _loading.Completed += OnLoaded;
     }
 

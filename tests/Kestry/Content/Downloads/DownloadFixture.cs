@@ -12,14 +12,14 @@ internal sealed class DownloadFixture : IDisposable
 {
     public const string Host = "content.example";
 
-    private readonly TestContent settings = new();
-    private readonly ContentServer server;
+    private readonly TestContent _settings = new();
+    private readonly ContentServer _server;
 
     public DownloadFixture(string host = Host)
     {
-        settings.Write("a/AssetDownloader/AssetDownloaderConfiguration.asset.json", $$"""{"type": "AssetDownloaderConfiguration", "_remoteHost": "{{host}}", "_signedCookiePairs": ["key=1", "sign=2"]}""");
+        _settings.Write("a/AssetDownloader/AssetDownloaderConfiguration.asset.json", $$"""{"type": "AssetDownloaderConfiguration", "_remoteHost": "{{host}}", "_signedCookiePairs": ["key=1", "sign=2"]}""");
         Folder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "served")).FullName;
-        server = new ContentServer(Folder);
+        _server = new ContentServer(Folder);
         StartServer();
     }
 
@@ -35,7 +35,7 @@ internal sealed class DownloadFixture : IDisposable
 
     public void Dispose()
     {
-        settings.Dispose();
+        _settings.Dispose();
         Play.Dispose();
     }
 
@@ -47,7 +47,7 @@ internal sealed class DownloadFixture : IDisposable
             var name = Uri.UnescapeDataString(path.Split('/', 3)[^1]);
             Calls.Add($"{call.Method} {name}");
             if (call.Method == "GET") DownloadCalls.Add(call);
-            var response = server.Answer(call, path);
+            var response = _server.Answer(call, path);
             return ResponseOverrides.TryGetValue(name, out var change) ? change(call, response) : response;
         });
     }
@@ -77,7 +77,7 @@ internal sealed class DownloadFixture : IDisposable
     }
 
     /// <summary>Adds a file that was installed together with the app, and not downloaded.</summary>
-    public void Install(string path, string text) => settings.Write("packaged/Content/" + path, text);
+    public void Install(string path, string text) => _settings.Write("packaged/Content/" + path, text);
 
     public byte[] Serve(string path, string text) => Serve(path, Encoding.UTF8.GetBytes(text));
 

@@ -13,35 +13,35 @@ namespace Kestry.Tests.Content.Downloads;
 /// <summary>Downloads single files, with all kinds of errors.</summary>
 public sealed class DownloadTests : IDisposable
 {
-    private DownloadFixture content = new();
-    private Play Play => content.Play;
+    private DownloadFixture _content = new();
+    private Play Play => _content.Play;
 
-    public void Dispose() => content.Dispose();
+    public void Dispose() => _content.Dispose();
 
     [Fact]
     public void File_is_downloaded_and_kept_up_to_date()
     {
-        var first = content.Serve("toys/drum.txt", "<?xml it is no <Error>");
-        content.Serve("empty.txt", "");
-        content.LoadManifests();
-        Assert.Equal(1, content.Download("toys/drum.txt").Progress);
-        Assert.Equal(["toys/drum.txt succeeded", "toys/drum.txt completed"], content.Events);
-        Assert.Equal("key=1;sign=2", content.DownloadCalls[^1].Headers["Cookie"]);
+        var first = _content.Serve("toys/drum.txt", "<?xml it is no <Error>");
+        _content.Serve("empty.txt", "");
+        _content.LoadManifests();
+        Assert.Equal(1, _content.Download("toys/drum.txt").Progress);
+        Assert.Equal(["toys/drum.txt succeeded", "toys/drum.txt completed"], _content.Events);
+        Assert.Equal("key=1;sign=2", _content.DownloadCalls[^1].Headers["Cookie"]);
         Assert.Equal(first, DownloadFixture.ReadLocalFile("toys/drum.txt"));
-        content.Download("empty.txt");
+        _content.Download("empty.txt");
         Assert.Empty(DownloadFixture.ReadLocalFile("empty.txt")!);
 
-        content.Calls.Clear();
-        Assert.Equal("<?xml it is no <Error>", ((TextDownloadRequest)content.Download("toys/drum.txt")).GetRequestContents());
-        Assert.Equal(["HEAD toys/drum.txt"], content.Calls);
+        _content.Calls.Clear();
+        Assert.Equal("<?xml it is no <Error>", ((TextDownloadRequest)_content.Download("toys/drum.txt")).GetRequestContents());
+        Assert.Equal(["HEAD toys/drum.txt"], _content.Calls);
 
-        var second = content.Serve("toys/drum.txt", "a louder one");
-        content.Restart();
+        var second = _content.Serve("toys/drum.txt", "a louder one");
+        _content.Restart();
         Assert.Equal(["toys/drum.txt"], ManifestManager.OutdatedFiles);
         ManifestManager.UpdateAllOutdated();
         Play.StepUntil(() => !ManifestManager.IsUpdating);
         Assert.Equal(second, DownloadFixture.ReadLocalFile("toys/drum.txt"));
-        content.Restart();
+        _content.Restart();
         Assert.Empty(ManifestManager.OutdatedFiles);
     }
 
@@ -55,11 +55,11 @@ public sealed class DownloadTests : IDisposable
     [Fact]
     public void Files_of_custom_request_types_are_kept_up_to_date()
     {
-        content.Serve("toys/drum.tune", "dum");
-        content.LoadManifests();
-        Assert.IsType<TuneRequest>(content.Download("toys/drum.tune"));
-        var second = content.Serve("toys/drum.tune", "dum dum");
-        content.Restart();
+        _content.Serve("toys/drum.tune", "dum");
+        _content.LoadManifests();
+        Assert.IsType<TuneRequest>(_content.Download("toys/drum.tune"));
+        var second = _content.Serve("toys/drum.tune", "dum dum");
+        _content.Restart();
         ManifestManager.UpdateAllOutdated();
         Play.StepUntil(() => !ManifestManager.IsUpdating);
         Assert.Equal(second, DownloadFixture.ReadLocalFile("toys/drum.tune"));
@@ -68,11 +68,11 @@ public sealed class DownloadTests : IDisposable
     [Fact]
     public void Clone_of_a_cancelled_download_request_can_be_started()
     {
-        content.Serve("drum.txt", "boom");
-        content.LoadManifests();
+        _content.Serve("drum.txt", "boom");
+        _content.LoadManifests();
         var request = AssetDownloadRequest.CreateRequest("drum.txt");
         Assert.Throws<InvalidOperationException>(request.LoadAll);
-        content.RecordEvents(request, "first");
+        _content.RecordEvents(request, "first");
         request.StartDownload();
         Play.Step();
         Assert.Throws<InvalidOperationException>(request.LoadAll);
@@ -85,7 +85,7 @@ public sealed class DownloadTests : IDisposable
         Play.StepUntil(() => copy.IsComplete);
         copy.LoadAll();
         Assert.Null(copy.GetFailingRequest());
-        Assert.Equal(["first Cancelled", "first completed"], content.Events);
+        Assert.Equal(["first Cancelled", "first completed"], _content.Events);
         Assert.Equal("boom", File.ReadAllText(copy.GetPersistentUri()));
     }
 
@@ -99,14 +99,14 @@ public sealed class DownloadTests : IDisposable
     [Theory, MemberData(nameof(Faults))]
     public void Failed_download_keeps_the_old_file_and_raises_one_failure(string fault, FailReason reason)
     {
-        var oldFile = content.Serve("drum.txt", "the good old drum");
-        content.LoadManifests();
-        content.Download("drum.txt");
-        var newFile = content.Serve("drum.txt", "a new drum");
-        content.Restart();
+        var oldFile = _content.Serve("drum.txt", "the good old drum");
+        _content.LoadManifests();
+        _content.Download("drum.txt");
+        var newFile = _content.Serve("drum.txt", "a new drum");
+        _content.Restart();
         CoreServices.Set<IHardwareService>(new FakeHardware { AvailableFreeSpace = reason == FailReason.DiskFull ? 50_000_000 : 3_000_000_000 });
         HostResponse WithLength(HostResponse response, string length) => response with { Headers = new Dictionary<string, string>(response.Headers!) { ["Content-Length"] = length } };
-        content.ResponseOverrides["drum.txt"] = (call, response) => fault switch
+        _content.ResponseOverrides["drum.txt"] = (call, response) => fault switch
         {
             "404" => HostResponse.NotFound,
             "error page" when call.Method == "GET" => new HostResponse(503, "<?xml version=\"1.0\"?><Error/>"u8.ToArray()),
@@ -124,13 +124,13 @@ public sealed class DownloadTests : IDisposable
         };
 
         Clock.TimeScale = 0;                                 // downloads must also end while the game is paused
-        var request = content.Download("drum.txt", delta: 0.5f);
-        Assert.Equal([$"drum.txt {reason}", "drum.txt completed"], content.Events);
+        var request = _content.Download("drum.txt", delta: 0.5f);
+        Assert.Equal([$"drum.txt {reason}", "drum.txt completed"], _content.Events);
         Assert.True(request is { Failed: true, IsComplete: false });
         Assert.Equal(oldFile, DownloadFixture.ReadLocalFile("drum.txt"));
         Assert.InRange(DownloadFixture.ReadLocalFile("Temp/drum.txt")?.Length ?? 0, 0, newFile.Length);
 
-        content.ResponseOverrides.Clear();
+        _content.ResponseOverrides.Clear();
         request.StartDownload();
         Play.StepUntil(() => !request.IsInProgress);
         Assert.Equal((true, FailReason.None), (request.IsComplete, request.FailReason));
@@ -140,11 +140,11 @@ public sealed class DownloadTests : IDisposable
     [Theory, InlineData(405), InlineData(200)]
     public void File_of_unknown_length_can_be_downloaded_with_200_MB_of_free_space(int status)
     {
-        content.Serve("drum.txt", "boom");
-        content.LoadManifests();
-        content.ResponseOverrides["drum.txt"] = (call, response) => call.Method == "HEAD" ? new HostResponse(status, []) : response;
+        _content.Serve("drum.txt", "boom");
+        _content.LoadManifests();
+        _content.ResponseOverrides["drum.txt"] = (call, response) => call.Method == "HEAD" ? new HostResponse(status, []) : response;
         CoreServices.Set<IHardwareService>(new FakeHardware { AvailableFreeSpace = 200_000_000 });
-        Assert.Equal(FailReason.None, content.Download("drum.txt").FailReason);
+        Assert.Equal(FailReason.None, _content.Download("drum.txt").FailReason);
     }
 
     /// <summary>Some servers send a web page in place of a missing video.</summary>
@@ -152,33 +152,33 @@ public sealed class DownloadTests : IDisposable
     [Theory, InlineData(false, FailReason.InvalidResponse), InlineData(true, FailReason.None)]
     public void Video_that_begins_like_a_web_page_is_only_kept_if_the_manifest_lists_it(bool isListed, FailReason reason)
     {
-        if (!isListed) content.LoadManifests();
-        var film = content.Serve("film.mp4", "<!DOCTYPE html>");
-        if (isListed) content.LoadManifests();
-        Assert.Equal(reason, content.Download("film.mp4").FailReason);
+        if (!isListed) _content.LoadManifests();
+        var film = _content.Serve("film.mp4", "<!DOCTYPE html>");
+        if (isListed) _content.LoadManifests();
+        Assert.Equal(reason, _content.Download("film.mp4").FailReason);
         Assert.Equal(isListed ? film : null, DownloadFixture.ReadLocalFile("film.mp4"));
     }
 
     [Fact]
     public void Partial_downloads_that_cannot_be_resumed_are_deleted_at_the_next_launch()
     {
-        content.Serve("songs/new.mp3", DownloadFixture.RandomBytes(1, 9000));
-        content.LoadManifests();
-        content.ResponseOverrides["songs/new.mp3"] = static (call, response) => call.Method == "GET" ? response with { Body = response.Body[..4000] } : response;
-        Assert.True(content.Download("songs/new.mp3").Failed);
+        _content.Serve("songs/new.mp3", DownloadFixture.RandomBytes(1, 9000));
+        _content.LoadManifests();
+        _content.ResponseOverrides["songs/new.mp3"] = static (call, response) => call.Method == "GET" ? response with { Body = response.Body[..4000] } : response;
+        Assert.True(_content.Download("songs/new.mp3").Failed);
         var parts = Path.Combine(ManifestManager.PersistentDataPath, "Temp");
         Assert.NotEmpty(Directory.GetFiles(parts, "*", SearchOption.AllDirectories));
-        content.Restart();
+        _content.Restart();
         Assert.Empty(Directory.GetFiles(parts, "*", SearchOption.AllDirectories));
     }
 
     [Fact]
     public void Losing_the_connection_ends_a_download_immediately()
     {
-        content.Serve("drum.txt", "boom");
-        content.LoadManifests();
-        content.ResponseOverrides["drum.txt"] = static (call, response) => call.Method == "GET" ? null : response;
-        var request = content.Start("drum.txt");
+        _content.Serve("drum.txt", "boom");
+        _content.LoadManifests();
+        _content.ResponseOverrides["drum.txt"] = static (call, response) => call.Method == "GET" ? null : response;
+        var request = _content.Start("drum.txt");
         Play.Step(10);
         App.ReachabilitySource = static () => Reachability.None;
         KestryInternetReachability.PrewarmInstance();
@@ -189,55 +189,55 @@ public sealed class DownloadTests : IDisposable
     [Theory, InlineData("unchanged"), InlineData("new version"), InlineData("damaged part"), InlineData("complete part"), InlineData("damaged complete part"), InlineData("new version, but resumed")]
     public void Interrupted_download_is_resumed_unless_the_version_has_changed(string state)
     {
-        content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 9000));
-        content.LoadManifests();
-        content.Download("song.mp3");
-        var second = content.Serve("song.mp3", DownloadFixture.RandomBytes(2, 10_000));
-        content.Restart();
-        content.ResponseOverrides["song.mp3"] = static (call, response) => call.Method == "GET" ? response with { Body = response.Body[..4000] } : response;
-        Assert.True(content.Download("song.mp3").Failed);
-        content.ResponseOverrides.Clear();
+        _content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 9000));
+        _content.LoadManifests();
+        _content.Download("song.mp3");
+        var second = _content.Serve("song.mp3", DownloadFixture.RandomBytes(2, 10_000));
+        _content.Restart();
+        _content.ResponseOverrides["song.mp3"] = static (call, response) => call.Method == "GET" ? response with { Body = response.Body[..4000] } : response;
+        Assert.True(_content.Download("song.mp3").Failed);
+        _content.ResponseOverrides.Clear();
 
         var part = Path.Combine(ManifestManager.PersistentDataPath, "Temp", "song.mp3");
         Assert.Equal(4000, new FileInfo(part).Length);
-        if (state == "new version") second = content.Serve("song.mp3", DownloadFixture.RandomBytes(3, 10_000));
+        if (state == "new version") second = _content.Serve("song.mp3", DownloadFixture.RandomBytes(3, 10_000));
         if (state == "damaged part") File.WriteAllBytes(part, new byte[4000]);
         if (state == "complete part") File.WriteAllBytes(part, second);
         if (state == "damaged complete part") File.WriteAllBytes(part, new byte[10_000]);
         if (state == "new version, but resumed")
         {
-            second = content.Serve("song.mp3", DownloadFixture.RandomBytes(3, 10_000));
-            content.ResponseOverrides["song.mp3"] = static (call, response) => call.Headers.ContainsKey("Range") ? new HostResponse(206, DownloadFixture.RandomBytes(3, 10_000)[4000..]) : response;
+            second = _content.Serve("song.mp3", DownloadFixture.RandomBytes(3, 10_000));
+            _content.ResponseOverrides["song.mp3"] = static (call, response) => call.Headers.ContainsKey("Range") ? new HostResponse(206, DownloadFixture.RandomBytes(3, 10_000)[4000..]) : response;
         }
-        content.Restart();
-        Assert.Equal(FailReason.None, content.Download("song.mp3").FailReason);
+        _content.Restart();
+        Assert.Equal(FailReason.None, _content.Download("song.mp3").FailReason);
         Assert.Equal(second, DownloadFixture.ReadLocalFile("song.mp3"));
-        Assert.Equal(state is "unchanged" or "new version" or "complete part" ? 1 : 2, content.DownloadCalls.Count(static call => call.Address.AbsolutePath.EndsWith("song.mp3")));
-        Assert.StartsWith("bytes=", content.DownloadCalls.First(static call => call.Address.AbsolutePath.EndsWith("song.mp3")).Headers["Range"]);
+        Assert.Equal(state is "unchanged" or "new version" or "complete part" ? 1 : 2, _content.DownloadCalls.Count(static call => call.Address.AbsolutePath.EndsWith("song.mp3")));
+        Assert.StartsWith("bytes=", _content.DownloadCalls.First(static call => call.Address.AbsolutePath.EndsWith("song.mp3")).Headers["Range"]);
         Assert.Empty(Directory.GetFiles(Path.GetDirectoryName(part)!));
     }
 
     [Fact]
     public void Download_repeated_after_a_crash_marks_the_file_as_up_to_date()
     {
-        content.Serve("drum.txt", "one");
-        content.LoadManifests();
-        content.Download("drum.txt");
-        File.WriteAllBytes(Files.PersistentAssets.RelativeToAbsolutePath("drum.txt"), content.Serve("drum.txt", "two"));
-        content.Restart();
+        _content.Serve("drum.txt", "one");
+        _content.LoadManifests();
+        _content.Download("drum.txt");
+        File.WriteAllBytes(Files.PersistentAssets.RelativeToAbsolutePath("drum.txt"), _content.Serve("drum.txt", "two"));
+        _content.Restart();
         Assert.Single(ManifestManager.OutdatedFiles);
-        content.Download("drum.txt");
-        content.Restart();
+        _content.Download("drum.txt");
+        _content.Restart();
         Assert.Empty(ManifestManager.OutdatedFiles);
     }
 
     [Fact]
     public void Download_fails_if_its_temporary_file_cannot_be_written()
     {
-        content.Serve("toys/drum.txt", "boom");
-        content.LoadManifests();
+        _content.Serve("toys/drum.txt", "boom");
+        _content.LoadManifests();
         File.WriteAllText(Path.Combine(ManifestManager.PersistentDataPath, "Temp", "toys"), "a file instead of a folder");
-        Assert.Equal(FailReason.DiskFull, content.Download("toys/drum.txt").FailReason);
+        Assert.Equal(FailReason.DiskFull, _content.Download("toys/drum.txt").FailReason);
     }
 
     [Theory]
@@ -249,24 +249,24 @@ public sealed class DownloadTests : IDisposable
     {
         Assert.Equal(isValid, AssetDirectory.IsContent(path));
         if (isValid || string.IsNullOrEmpty(path)) return;
-        Assert.Equal(FailReason.InvalidRequest, content.Download(path.EndsWith(".txt") || path.EndsWith(".json") ? path : path + "/y.txt").FailReason);
-        Assert.Empty(content.Calls);
+        Assert.Equal(FailReason.InvalidRequest, _content.Download(path.EndsWith(".txt") || path.EndsWith(".json") ? path : path + "/y.txt").FailReason);
+        Assert.Empty(_content.Calls);
     }
 
     [Fact]
     public void Installed_files_are_available_and_never_downloaded()
     {
-        content.Install("toys/drum.txt", "packaged");
-        content.Serve("toys/drum.txt", "served");
-        content.LoadManifests();
-        Assert.Equal("packaged", ((TextDownloadRequest)content.Download("toys/drum.txt")).GetRequestContents());
-        Assert.DoesNotContain("GET toys/drum.txt", content.Calls);
+        _content.Install("toys/drum.txt", "packaged");
+        _content.Serve("toys/drum.txt", "served");
+        _content.LoadManifests();
+        Assert.Equal("packaged", ((TextDownloadRequest)_content.Download("toys/drum.txt")).GetRequestContents());
+        Assert.DoesNotContain("GET toys/drum.txt", _content.Calls);
         Assert.Equal(DownloadAssetLocation.StreamingAssets, Files.GetAssetLocationOnDisk("toys/drum.txt"));
 
         var bundle = Files.StreamingAssets.RelativeToAbsolutePath(AssetLocator.GetBundlePath("toys.unity3d"));
         Directory.CreateDirectory(Path.GetDirectoryName(bundle)!);
         Bundle.Write(bundle, []);
-        Assert.NotNull(((BundleDownloadRequest)content.Download("toys.unity3d")).GetRequestContents());
+        Assert.NotNull(((BundleDownloadRequest)_content.Download("toys.unity3d")).GetRequestContents());
     }
 
     [Fact]
@@ -274,20 +274,20 @@ public sealed class DownloadTests : IDisposable
     {
         var fallback = new Texture(7, 7);
         int width = 0;
-        content.Serve("hat.png", new Texture(3, 4).EncodePng());
+        _content.Serve("hat.png", new Texture(3, 4).EncodePng());
         using var bitmap = new SKBitmap(5, 4);
         using var jpeg = bitmap.Encode(SKEncodedImageFormat.Jpeg, 95);
-        content.Serve("photo.jpg", [0xFF, 0xD8, 0xFF, 0xE1, 0, 8, .. "Exif\0\0"u8, .. jpeg.AsSpan()[20..]]);         // with an Exif header, like the photos of phones
+        _content.Serve("photo.jpg", [0xFF, 0xD8, 0xFF, 0xE1, 0, 8, .. "Exif\0\0"u8, .. jpeg.AsSpan()[20..]]);        // with an Exif header, like the photos of phones
         void Download(string path)
         {
-            content.Events.Clear();
+            _content.Events.Clear();
             var request = RequestFactory.CreateRequest<TextureDownloadRequest>(path);
             request.SetFallbackTexture(fallback);
-            content.RecordEvents(request, "hat");
+            _content.RecordEvents(request, "hat");
             request.OnSucceeded += _ => width = request.GetRequestContents()!.Width;
             request.StartDownload();
             Play.StepUntil(() => !request.IsInProgress);
-            Assert.Equal(["hat succeeded", "hat completed"], content.Events);
+            Assert.Equal(["hat succeeded", "hat completed"], _content.Events);
         }
         Download("missing.png");
         Assert.Equal(7, width);
@@ -302,32 +302,32 @@ public sealed class DownloadTests : IDisposable
     {
         void Serve(string version)
         {
-            var file = content.Serve("hats/straw.txt", "straw " + version);
-            content.Serve("straw.manifest", $$"""{"RelativePath": "hats/straw.txt", "AssetFileHash": "{{DownloadFixture.HashOf(file)}}", "EngineVersion": ""}""");
+            var file = _content.Serve("hats/straw.txt", "straw " + version);
+            _content.Serve("straw.manifest", $$"""{"RelativePath": "hats/straw.txt", "AssetFileHash": "{{DownloadFixture.HashOf(file)}}", "EngineVersion": ""}""");
         }
         Serve("one");
-        content.LoadManifests();
-        content.Download("straw.manifest");
-        Assert.Equal(["straw.manifest succeeded", "straw.manifest completed"], content.Events);
+        _content.LoadManifests();
+        _content.Download("straw.manifest");
+        Assert.Equal(["straw.manifest succeeded", "straw.manifest completed"], _content.Events);
         Assert.Equal("straw one"u8.ToArray(), DownloadFixture.ReadLocalFile("hats/straw.txt"));
-        content.Download("straw.manifest");
-        Assert.Equal(["straw.manifest succeeded", "straw.manifest completed"], content.Events);
+        _content.Download("straw.manifest");
+        Assert.Equal(["straw.manifest succeeded", "straw.manifest completed"], _content.Events);
 
         Serve("two");
-        content.Restart();
-        content.ResponseOverrides["hats/straw.txt"] = static (_, _) => HostResponse.NotFound;
-        Assert.Equal(FailReason.InvalidResponse, content.Download("straw.manifest").FailReason);
-        Assert.Equal(["straw.manifest InvalidResponse", "straw.manifest completed"], content.Events);
+        _content.Restart();
+        _content.ResponseOverrides["hats/straw.txt"] = static (_, _) => HostResponse.NotFound;
+        Assert.Equal(FailReason.InvalidResponse, _content.Download("straw.manifest").FailReason);
+        Assert.Equal(["straw.manifest InvalidResponse", "straw.manifest completed"], _content.Events);
         Assert.Equal("straw one"u8.ToArray(), DownloadFixture.ReadLocalFile("hats/straw.txt"));
         Assert.False(ManifestEntry.LoadFromDisk("straw.manifest")!.RequiresContentDownload());
 
-        content.ResponseOverrides.Clear();
-        content.Download("straw.manifest");
+        _content.ResponseOverrides.Clear();
+        _content.Download("straw.manifest");
         Assert.Equal("straw two"u8.ToArray(), DownloadFixture.ReadLocalFile("hats/straw.txt"));
         Assert.False(ManifestEntry.LoadFromDisk("straw.manifest")!.RequiresContentDownload());
 
-        content.Serve("out.manifest", """{"RelativePath": "../../SaveManager.txt"}""");
-        Assert.Equal(FailReason.ManifestOfflineRequiresDownload, content.Download("out.manifest").FailReason);
+        _content.Serve("out.manifest", """{"RelativePath": "../../SaveManager.txt"}""");
+        Assert.Equal(FailReason.ManifestOfflineRequiresDownload, _content.Download("out.manifest").FailReason);
     }
 
     [Fact]
@@ -335,9 +335,9 @@ public sealed class DownloadTests : IDisposable
     {
         List<HostRequest> calls = [];
         using var listener = UseRealConnection(calls.Add);
-        var song = content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 3_000_000));
-        content.Download("song.mp3");
-        Assert.Equal(["song.mp3 succeeded", "song.mp3 completed"], content.Events);
+        var song = _content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 3_000_000));
+        _content.Download("song.mp3");
+        Assert.Equal(["song.mp3 succeeded", "song.mp3 completed"], _content.Events);
         Assert.Equal(song, DownloadFixture.ReadLocalFile("song.mp3"));
         Assert.All(calls, static call => Assert.False(call.Headers.ContainsKey("Accept-Encoding")));
     }
@@ -348,8 +348,8 @@ public sealed class DownloadTests : IDisposable
         using var listener = UseRealConnection(static _ => { }, isDynamic: true);
         for (int version = 1; version <= 2; version++)
         {
-            var drum = content.Serve("drum.txt", $"version {version}");
-            content.LoadManifests();
+            var drum = _content.Serve("drum.txt", $"version {version}");
+            _content.LoadManifests();
             Assert.Equal(DownloadFixture.HashOf(drum), ManifestManager.ServerManifest!.GetHash("drum.txt"));
         }
     }
@@ -358,9 +358,9 @@ public sealed class DownloadTests : IDisposable
     public void Download_can_take_longer_than_the_timeout_while_data_arrives()
     {
         using var listener = UseRealConnection(static _ => { }, speed: 300);
-        content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 1_500_000));
+        _content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 1_500_000));
         FrameLoop.WaitsForWork = false;                      // otherwise, the whole file would arrive within one frame
-        var request = content.Start("song.mp3");
+        var request = _content.Start("song.mp3");
         double start = Clock.UnscaledTime;
         while (request.IsInProgress) Play.Step(1, delta: Clock.UnscaledTime < start + request.Progress * 180 ? 5 : 1e-5f);       // the whole download takes three minutes of game time
         Assert.Equal(FailReason.None, request.FailReason);
@@ -371,11 +371,11 @@ public sealed class DownloadTests : IDisposable
     public void Endless_response_is_aborted_and_deleted()
     {
         using var listener = UseRealConnection(static _ => { }, isEndless: true);
-        content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 30_000));
-        var request = content.Start("song.mp3");
+        _content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 30_000));
+        var request = _content.Start("song.mp3");
         Play.Step(100);
         request.AbortRequest(AssetDownloader.Instance);      // would add an event if the request were still running
-        Assert.Equal(["song.mp3 InvalidResponse", "song.mp3 completed"], content.Events);
+        Assert.Equal(["song.mp3 InvalidResponse", "song.mp3 completed"], _content.Events);
         Assert.Empty(Directory.GetFiles(Path.Combine(ManifestManager.PersistentDataPath, "Temp")));
     }
 
@@ -388,20 +388,20 @@ public sealed class DownloadTests : IDisposable
             return server!.Answer(call, call.Address.AbsolutePath["/content/".Length..]);
         })
         { IsEndless = isEndless, IsDynamic = isDynamic, Speed = speed };
-        content.Dispose();
-        content = new DownloadFixture(listener.Address.Authority + "/content");
+        _content.Dispose();
+        _content = new DownloadFixture(listener.Address.Authority + "/content");
         WebHosts.Fallback = null;
-        server = new ContentServer(content.Folder);
+        server = new ContentServer(_content.Folder);
         return listener;
     }
 
     [Fact]
     public void Downloads_do_not_time_out_while_the_game_is_paused()
     {
-        content.Serve("drum.txt", "boom");
-        content.LoadManifests();
-        content.ResponseOverrides["drum.txt"] = static (call, response) => call.Method == "GET" ? null : response;
-        var request = content.Start("drum.txt");
+        _content.Serve("drum.txt", "boom");
+        _content.LoadManifests();
+        _content.ResponseOverrides["drum.txt"] = static (call, response) => call.Method == "GET" ? null : response;
+        var request = _content.Start("drum.txt");
         Play.Step(10);
         PauseManager.Instance.Pause();
         Play.StepFor(300, 1);

@@ -8,77 +8,77 @@ namespace Kestry.Tests.Content.Downloads;
 /// </summary>
 public sealed class DownloaderTests : IDisposable
 {
-    private readonly DownloadFixture content = new();
-    private readonly AssetDownloader downloader;
-    private Play Play => content.Play;
+    private readonly DownloadFixture _content = new();
+    private readonly AssetDownloader _downloader;
+    private Play Play => _content.Play;
 
     public DownloaderTests()
     {
-        foreach (var name in "abcdef") content.Serve($"{name}.txt", name.ToString());
-        content.LoadManifests();
-        downloader = AssetDownloader.Instance;
+        foreach (var name in "abcdef") _content.Serve($"{name}.txt", name.ToString());
+        _content.LoadManifests();
+        _downloader = AssetDownloader.Instance;
     }
 
-    public void Dispose() => content.Dispose();
+    public void Dispose() => _content.Dispose();
 
-    private string[] Running => [.. downloader.ActiveDownloadRequests.Select(static request => request.RelativePath).Order()];
+    private string[] Running => [.. _downloader.ActiveDownloadRequests.Select(static request => request.RelativePath).Order()];
 
     private void StepUntilIdle()
     {
         Play.Step(2);                                        // a cancelled request releases its slot in the next frame
-        Play.StepUntil(() => downloader.ActiveDownloadRequests.Count == 0);
+        Play.StepUntil(() => _downloader.ActiveDownloadRequests.Count == 0);
     }
 
     /// <summary>Requests for this file get no response.</summary>
-    private void BlockResponse(string path) => content.ResponseOverrides[path] = static (_, _) => null;
+    private void BlockResponse(string path) => _content.ResponseOverrides[path] = static (_, _) => null;
 
     [Fact]
     public void Queued_requests_start_in_order_when_a_slot_is_free()
     {
-        downloader.SetMaxConcurrentRequests(2);
+        _downloader.SetMaxConcurrentRequests(2);
         foreach (var name in "abcde") BlockResponse($"{name}.txt");
-        var all = "abcde".Select(name => content.Start($"{name}.txt")).ToArray();
+        var all = "abcde".Select(name => _content.Start($"{name}.txt")).ToArray();
         Assert.Equal(["a.txt", "b.txt"], Running);
-        Assert.Equal(AssetDownloadState.Downloading, downloader.GetRequestState("c.txt"));
-        downloader.AbortRequest(all[0]);
+        Assert.Equal(AssetDownloadState.Downloading, _downloader.GetRequestState("c.txt"));
+        _downloader.AbortRequest(all[0]);
         Play.Step(2);
         Assert.Equal(["b.txt", "c.txt"], Running);
-        downloader.SetMaxConcurrentRequests(3);
+        _downloader.SetMaxConcurrentRequests(3);
         Assert.Equal(["b.txt", "c.txt", "d.txt"], Running);
-        Assert.Throws<ArgumentException>(() => downloader.SetMaxConcurrentRequests(0));
-        downloader.ClearRequestQueue();
-        content.ResponseOverrides.Clear();
-        content.Events.Clear();
+        Assert.Throws<ArgumentException>(() => _downloader.SetMaxConcurrentRequests(0));
+        _downloader.ClearRequestQueue();
+        _content.ResponseOverrides.Clear();
+        _content.Events.Clear();
         all[4].StartDownload();
-        downloader.AbortRequest(all[1]);
-        Play.StepUntil(() => content.Events.Contains("e.txt completed"));
-        Assert.Equal("b.txt Cancelled", content.Events[0]);
-        downloader.SetMaxConcurrentRequests(-1);
-        Assert.Equal(-1, downloader.MaxConcurrentRequests);
+        _downloader.AbortRequest(all[1]);
+        Play.StepUntil(() => _content.Events.Contains("e.txt completed"));
+        Assert.Equal("b.txt Cancelled", _content.Events[0]);
+        _downloader.SetMaxConcurrentRequests(-1);
+        Assert.Equal(-1, _downloader.MaxConcurrentRequests);
     }
 
     [Fact]
     public void YieldNewRequests_delays_new_requests_until_ResumeYieldedRequests()
     {
-        downloader.YieldNewRequests();
-        content.Start("a.txt");
+        _downloader.YieldNewRequests();
+        _content.Start("a.txt");
         Play.Step(10);
-        Assert.Equal((AssetDownloadState.Yielded, AssetDownloadState.NotStarted, false), (downloader.GetRequestState("a.txt"), downloader.GetRequestState("b.txt"), downloader.IsDownloading));
-        downloader.ResumeYieldedRequests();
-        Assert.True(downloader.IsDownloading);
+        Assert.Equal((AssetDownloadState.Yielded, AssetDownloadState.NotStarted, false), (_downloader.GetRequestState("a.txt"), _downloader.GetRequestState("b.txt"), _downloader.IsDownloading));
+        _downloader.ResumeYieldedRequests();
+        Assert.True(_downloader.IsDownloading);
         StepUntilIdle();
-        Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Events);
+        Assert.Equal(["a.txt succeeded", "a.txt completed"], _content.Events);
     }
 
     [Theory, InlineData(false), InlineData(true)]
     public void Requests_for_the_same_file_share_a_download_and_its_result(bool isMissing)
     {
-        if (isMissing) content.ResponseOverrides["a.txt"] = static (_, _) => HostResponse.NotFound;
-        var first = content.Start("a.txt");
+        if (isMissing) _content.ResponseOverrides["a.txt"] = static (_, _) => HostResponse.NotFound;
+        var first = _content.Start("a.txt");
         Play.Step();
-        content.Calls.Clear();
+        _content.Calls.Clear();
         var second = RequestFactory.CreateRequest("a.txt");
-        content.RecordEvents(second, "other");
+        _content.RecordEvents(second, "other");
         bool hasContinued = false;
         System.Collections.IEnumerator WaitForRequest()
         {
@@ -87,23 +87,23 @@ public sealed class DownloaderTests : IDisposable
         }
         TaskRunner.Start(WaitForRequest());
         Play.StepUntil(() => hasContinued);
-        Assert.DoesNotContain("HEAD a.txt", content.Calls);
+        Assert.DoesNotContain("HEAD a.txt", _content.Calls);
         Assert.Equal((first.FailReason, first.IsComplete, !isMissing), (second.FailReason, second.IsComplete, second.IsComplete));
         var end = isMissing ? "InvalidResponse" : "succeeded";
-        Assert.Equal([$"a.txt {end}", $"other {end}", "a.txt completed", "other completed"], content.Events);
+        Assert.Equal([$"a.txt {end}", $"other {end}", "a.txt completed", "other completed"], _content.Events);
     }
 
     [Theory, InlineData(1), InlineData(-1)]
     public void Failure_handler_can_restart_its_request(int slots)
     {
-        downloader.SetMaxConcurrentRequests(slots);
+        _downloader.SetMaxConcurrentRequests(slots);
         int tries = 0;
-        content.ResponseOverrides["a.txt"] = (_, response) => tries < 3 ? HostResponse.NotFound : response;
+        _content.ResponseOverrides["a.txt"] = (_, response) => tries < 3 ? HostResponse.NotFound : response;
         var request = RequestFactory.CreateRequest("a.txt");
         void Restart(AssetDownloadRequest failed)
         {
             tries++;
-            content.RecordEvents(failed, $"try {tries}");
+            _content.RecordEvents(failed, $"try {tries}");
             failed.OnFailed += Restart;
             failed.StartDownload();
         }
@@ -111,14 +111,14 @@ public sealed class DownloaderTests : IDisposable
         request.StartDownload();
         Play.StepUntil(() => request.IsComplete);
         StepUntilIdle();
-        Assert.Equal(["try 1 InvalidResponse", "try 1 completed", "try 2 InvalidResponse", "try 2 completed", "try 3 succeeded", "try 3 completed"], content.Events);
-        Assert.False(downloader.IsDownloading);
+        Assert.Equal(["try 1 InvalidResponse", "try 1 completed", "try 2 InvalidResponse", "try 2 completed", "try 3 succeeded", "try 3 completed"], _content.Events);
+        Assert.False(_downloader.IsDownloading);
     }
 
     [Fact]
     public void Requests_that_are_restarted_after_a_failure_share_one_download()
     {
-        content.ResponseOverrides["a.txt"] = (call, response) => call.Method == "GET" && content.DownloadCalls.Count(static get => get.Address.AbsolutePath.EndsWith("a.txt", StringComparison.Ordinal)) == 1 ? HostResponse.NotFound : response;
+        _content.ResponseOverrides["a.txt"] = (call, response) => call.Method == "GET" && _content.DownloadCalls.Count(static get => get.Address.AbsolutePath.EndsWith("a.txt", StringComparison.Ordinal)) == 1 ? HostResponse.NotFound : response;
         AssetDownloadRequest first = RequestFactory.CreateRequest("a.txt"), second = RequestFactory.CreateRequest("a.txt"), third = RequestFactory.CreateRequest("a.txt");
         second.OnFailed += _ => second.StartDownload();      // restarts the second request before the first one
         first.OnCompleted += _ =>
@@ -126,61 +126,61 @@ public sealed class DownloaderTests : IDisposable
             first.StartDownload();
             third.StartDownload();
         };
-        content.Calls.Clear();
+        _content.Calls.Clear();
         first.StartDownload();
         second.StartDownload();
         Play.StepUntil(() => first.IsComplete && second.IsComplete && third.IsComplete);
-        Assert.Equal(["HEAD a.txt", "GET a.txt", "HEAD a.txt", "GET a.txt"], content.Calls);
+        Assert.Equal(["HEAD a.txt", "GET a.txt", "HEAD a.txt", "GET a.txt"], _content.Calls);
     }
 
     [Fact]
     public void Failure_handler_can_start_a_new_download_of_the_same_file()
     {
-        content.ResponseOverrides["a.txt"] = static (_, _) => HostResponse.NotFound;
+        _content.ResponseOverrides["a.txt"] = static (_, _) => HostResponse.NotFound;
         var request = RequestFactory.CreateRequest("a.txt");
         request.OnFailed += _ =>
         {
-            content.ResponseOverrides.Clear();
-            content.Start("a.txt");
+            _content.ResponseOverrides.Clear();
+            _content.Start("a.txt");
         };
         request.StartDownload();
-        Play.StepUntil(() => content.Events.Count == 2);
-        Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Events);
+        Play.StepUntil(() => _content.Events.Count == 2);
+        Assert.Equal(["a.txt succeeded", "a.txt completed"], _content.Events);
     }
 
     [Theory, InlineData(false), InlineData(true)]
     public void Progress_handler_can_cancel_and_restart_its_request(bool restarts)
     {
-        content.Serve("long.txt", DownloadFixture.RandomBytes(1, 1000));
-        var request = content.Start("long.txt");
+        _content.Serve("long.txt", DownloadFixture.RandomBytes(1, 1000));
+        var request = _content.Start("long.txt");
         bool wasEnded = false;
         request.OnProgressUpdated += running =>
         {
             wasEnded = true;
-            downloader.AbortRequest(running);
-            if (restarts) content.RecordEvents(running.StartDownload(), "again");
+            _downloader.AbortRequest(running);
+            if (restarts) _content.RecordEvents(running.StartDownload(), "again");
         };
         Play.StepUntil(() => wasEnded);
         Play.Step(20);
         string[] ended = ["long.txt Cancelled", "long.txt completed"];
         Assert.Empty(string.Join("\n", Play.LogLines));
-        Assert.Equal(restarts ? [.. ended, "again succeeded", "again completed"] : ended, content.Events);
+        Assert.Equal(restarts ? [.. ended, "again succeeded", "again completed"] : ended, _content.Events);
         Assert.Equal((!restarts, !restarts, restarts), (request.IsCancelled, request.Failed, request.HasStarted));
-        Assert.False(downloader.IsDownloading);
+        Assert.False(_downloader.IsDownloading);
     }
 
     [Fact]
     public void Pausing_the_app_cancels_current_requests_but_not_those_started_by_their_handlers()
     {
-        downloader.SetMaxConcurrentRequests(2);
+        _downloader.SetMaxConcurrentRequests(2);
         foreach (var name in "abc") BlockResponse($"{name}.txt");
-        foreach (var name in "abc") content.Start($"{name}.txt").OnFailed += _ => content.ResponseOverrides.Clear();
-        downloader.GetRequest("a.txt")!.OnCompleted += _ => RequestFactory.CreateRequest("d.txt").StartDownload();
+        foreach (var name in "abc") _content.Start($"{name}.txt").OnFailed += _ => _content.ResponseOverrides.Clear();
+        _downloader.GetRequest("a.txt")!.OnCompleted += _ => RequestFactory.CreateRequest("d.txt").StartDownload();
         App.SetWindowState(isVisible: false, isFocused: false);
-        Assert.Equal(["a.txt Cancelled", "a.txt completed", "b.txt Cancelled", "b.txt completed", "c.txt Cancelled", "c.txt completed"], content.Events);
+        Assert.Equal(["a.txt Cancelled", "a.txt completed", "b.txt Cancelled", "b.txt completed", "c.txt Cancelled", "c.txt completed"], _content.Events);
         StepUntilIdle();
         Assert.Equal("d"u8.ToArray(), DownloadFixture.ReadLocalFile("d.txt"));
-        Assert.False(downloader.IsDownloading);
+        Assert.False(_downloader.IsDownloading);
     }
 
     [Fact]
@@ -189,17 +189,17 @@ public sealed class DownloaderTests : IDisposable
         Play.ExpectErrors();
         var request = RequestFactory.CreateRequest("a.txt");
         request.OnSucceeded += static _ => throw new InvalidOperationException("destroyed view");
-        content.RecordEvents(request, "a.txt");
+        _content.RecordEvents(request, "a.txt");
         request.StartDownload();
         StepUntilIdle();
-        Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Events);
+        Assert.Equal(["a.txt succeeded", "a.txt completed"], _content.Events);
         Assert.Contains("destroyed view", Assert.Single(Play.LogErrors));
 
-        content.Events.Clear();
+        _content.Events.Clear();
         var bulk = StartBulkRequest(true, "b.txt", "c.txt");
         bulk.OnChildRequestSucceeded += static _ => throw new InvalidOperationException("another one");
         StepUntilIdle();
-        Assert.Equal(["b.txt", "c.txt", "all succeeded", "all completed"], content.Events);
+        Assert.Equal(["b.txt", "c.txt", "all succeeded", "all completed"], _content.Events);
     }
 
     // ---- Bulk requests ----
@@ -208,8 +208,8 @@ public sealed class DownloaderTests : IDisposable
     {
         var bulk = BulkRequest.CreateOrGetRequest("toys", paths);
         bulk.AbortOnChildRequestFailed = abortOnFailure;
-        content.RecordEvents(bulk, "all");
-        bulk.OnChildRequestSucceeded += child => content.Events.Add(child.RelativePath);
+        _content.RecordEvents(bulk, "all");
+        bulk.OnChildRequestSucceeded += child => _content.Events.Add(child.RelativePath);
         bulk.StartDownload();
         return bulk;
     }
@@ -217,19 +217,19 @@ public sealed class DownloaderTests : IDisposable
     [Fact]
     public void Bulk_request_in_the_only_slot_can_load_files_that_are_also_queued()
     {
-        downloader.SetMaxConcurrentRequests(1);
+        _downloader.SetMaxConcurrentRequests(1);
         BlockResponse("f.txt");
-        var first = content.Start("f.txt");
+        var first = _content.Start("f.txt");
         var bulk = StartBulkRequest(true, "a.txt", "b.txt", "a.txt", "");
         RequestFactory.CreateRequest("b.txt").StartDownload();
         Assert.Same(bulk, BulkRequest.CreateOrGetRequest("toys", ["b.txt", "a.txt", "a.txt"]));
         Assert.NotSame(bulk, BulkRequest.CreateOrGetRequest("toys", ["b.txt"]));
-        downloader.AbortRequest(first);
-        content.Events.Clear();
+        _downloader.AbortRequest(first);
+        _content.Events.Clear();
         var progress = new List<float>();
         bulk.OnProgressUpdated += request => progress.Add(request.Progress);
         StepUntilIdle();
-        Assert.Equal(["a.txt", "b.txt", "all succeeded", "all completed"], content.Events);
+        Assert.Equal(["a.txt", "b.txt", "all succeeded", "all completed"], _content.Events);
         Assert.True(bulk.IsComplete);
         Assert.Throws<InvalidOperationException>(() => bulk.Enqueue("c.txt"));
         Assert.All(progress, static part => Assert.InRange(part, 0, 1));
@@ -240,10 +240,10 @@ public sealed class DownloaderTests : IDisposable
     [InlineData(false, "a.txt", "c.txt", "all InvalidResponse", "all completed")]
     public void Bulk_request_fails_if_one_of_its_files_does(bool abortOnFailure, params string[] expectedEvents)
     {
-        content.ResponseOverrides["b.txt"] = static (_, _) => HostResponse.NotFound;
+        _content.ResponseOverrides["b.txt"] = static (_, _) => HostResponse.NotFound;
         var bulk = StartBulkRequest(abortOnFailure, "a.txt", "b.txt", "no extension", "c.txt");
         StepUntilIdle();
-        Assert.Equal(expectedEvents, content.Events);
+        Assert.Equal(expectedEvents, _content.Events);
         Assert.Equal(("b.txt", false), (bulk.GetFailingRequest()!.RelativePath, bulk.IsComplete));
         bulk.Enqueue("d.txt");                               // files can be added after a failure, because the request may be repeated
     }
@@ -255,28 +255,28 @@ public sealed class DownloaderTests : IDisposable
         BlockResponse("b.txt");
         var bulk = StartBulkRequest(false, "a.txt", "b.txt");
         Play.Step(3);
-        downloader.AbortRequest(downloader.GetRequest("a.txt")!);
+        _downloader.AbortRequest(_downloader.GetRequest("a.txt")!);
         Play.Step(3);
         Assert.Equal("b.txt", bulk.ActiveRequest!.RelativePath);
-        downloader.AbortRequest(bulk);
+        _downloader.AbortRequest(bulk);
         Assert.Empty(Running);
-        Assert.Equal(["all Cancelled", "all completed"], content.Events);
+        Assert.Equal(["all Cancelled", "all completed"], _content.Events);
     }
 
     [Fact]
     public void Bulk_request_waits_for_a_file_that_is_restarted()
     {
-        var request = content.Start("a.txt");
-        downloader.AbortRequest(request);
-        content.Events.Clear();
+        var request = _content.Start("a.txt");
+        _downloader.AbortRequest(request);
+        _content.Events.Clear();
         StartBulkRequest(true, "a.txt");
-        downloader.YieldNewRequests();
+        _downloader.YieldNewRequests();
         request.StartDownload();
         Play.Step(3);
-        Assert.Empty(content.Events);
-        downloader.ResumeYieldedRequests();
+        Assert.Empty(_content.Events);
+        _downloader.ResumeYieldedRequests();
         StepUntilIdle();
-        Assert.Equal(["a.txt", "all succeeded", "all completed"], content.Events);
+        Assert.Equal(["a.txt", "all succeeded", "all completed"], _content.Events);
     }
 
     [Fact]
@@ -288,7 +288,7 @@ public sealed class DownloaderTests : IDisposable
         TaskRunner.Start(WaitForRequest());
         Play.StepFor(1);
         Assert.False(hasContinued);
-        downloader.AbortRequest(downloader.GetRequest("b.txt")!);
+        _downloader.AbortRequest(_downloader.GetRequest("b.txt")!);
         Play.StepUntil(() => hasContinued);
 
         System.Collections.IEnumerator WaitForRequest()
@@ -303,6 +303,6 @@ public sealed class DownloaderTests : IDisposable
     {
         StartBulkRequest(true, "", "");
         Play.Step();
-        Assert.Equal(["all succeeded", "all completed"], content.Events);
+        Assert.Equal(["all succeeded", "all completed"], _content.Events);
     }
 }

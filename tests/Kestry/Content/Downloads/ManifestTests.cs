@@ -8,10 +8,10 @@ namespace Kestry.Tests.Content.Downloads;
 /// <summary>Compares the server's manifest with the local one, and updates the downloaded files.</summary>
 public sealed class ManifestTests : IDisposable
 {
-    private readonly DownloadFixture content = new();
-    private Play Play => content.Play;
+    private readonly DownloadFixture _content = new();
+    private Play Play => _content.Play;
 
-    public void Dispose() => content.Dispose();
+    public void Dispose() => _content.Dispose();
 
     private void WriteLocalFile(string path, string text)
     {
@@ -22,28 +22,28 @@ public sealed class ManifestTests : IDisposable
     [Fact]
     public void Launch_with_1000_known_files_only_requests_the_manifest()
     {
-        for (int i = 0; i < 1000; i++) content.Serve($"toys/{i}.txt", $"toy {i}");
-        content.LoadManifests();
+        for (int i = 0; i < 1000; i++) _content.Serve($"toys/{i}.txt", $"toy {i}");
+        _content.LoadManifests();
         foreach (var path in ManifestManager.ServerManifest!) ManifestManager.LocalManifest!.Update(path, new(ManifestManager.ServerManifest![path]!), saveImmediate: false);
         ManifestManager.LocalManifest!.Save();
         Play.Step(2);
-        content.Serve("new.txt", "never requested");
+        _content.Serve("new.txt", "never requested");
 
-        content.Restart();
+        _content.Restart();
         Play.Step(100);
         Assert.Equal(1000, ManifestManager.LocalManifest!.Count());
         Assert.Empty(ManifestManager.OutdatedFiles);
-        Assert.All(content.Calls, static call => Assert.EndsWith("Manifest.json", call));
-        Assert.InRange(content.Calls.Count, 1, 4);
-        content.Restart();
-        Assert.Equal(["HEAD Manifest.json", "HEAD Manifest.json"], content.Calls);
+        Assert.All(_content.Calls, static call => Assert.EndsWith("Manifest.json", call));
+        Assert.InRange(_content.Calls.Count, 1, 4);
+        _content.Restart();
+        Assert.Equal(["HEAD Manifest.json", "HEAD Manifest.json"], _content.Calls);
     }
 
     [Fact]
     public void Server_manifest_does_not_change_the_Exists_flag_of_local_entries()
     {
-        content.Serve("drum.txt", "boom");
-        content.LoadManifests();
+        _content.Serve("drum.txt", "boom");
+        _content.LoadManifests();
         var local = Manifest.FromJSON<LocalManifest>("""{"old.txt": {"hash": "1", "date": "May", "exists": "True"}}""");
         local["old.txt"]!.Update(new ManifestData { Hash = "2" });
         local.AddFromServerManifest("drum.txt", saveImmediate: false);
@@ -57,18 +57,18 @@ public sealed class ManifestTests : IDisposable
     [Theory, InlineData("offline"), InlineData("server unreachable"), InlineData("no response"), InlineData("incomplete response"), InlineData("web page"), InlineData("cancelled")]
     public void Cached_manifest_is_used_while_the_server_cannot_be_reached(string fault)
     {
-        content.Serve("drum.txt", "boom");
-        content.LoadManifests();
-        content.Download("drum.txt");
-        content.Serve("drum.txt", "bang");
+        _content.Serve("drum.txt", "boom");
+        _content.LoadManifests();
+        _content.Download("drum.txt");
+        _content.Serve("drum.txt", "bang");
         Play.Restart();
-        content.StartServer();
+        _content.StartServer();
         if (fault == "offline")
         {
             App.ReachabilitySource = static () => Reachability.None;
             KestryInternetReachability.PrewarmInstance();
         }
-        content.ResponseOverrides["Manifest.json"] = (call, response) => fault switch
+        _content.ResponseOverrides["Manifest.json"] = (call, response) => fault switch
         {
             "server unreachable" => HostResponse.Unreachable,
             "no response" => null,
@@ -92,10 +92,10 @@ public sealed class ManifestTests : IDisposable
         Assert.Equal(["drum.txt"], ManifestManager.ServerManifest!);
         Assert.Empty(ManifestManager.OutdatedFiles);
 
-        content.ResponseOverrides.Clear();
+        _content.ResponseOverrides.Clear();
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         KestryInternetReachability.Refresh();
-        content.LoadManifests();
+        _content.LoadManifests();
         Assert.Equal(["drum.txt"], ManifestManager.OutdatedFiles);
     }
 
@@ -129,12 +129,12 @@ public sealed class ManifestTests : IDisposable
     [Fact]
     public void Updating_files_continues_after_one_download_fails()
     {
-        foreach (var name in "abc") content.Serve($"{name}.txt", "old");
-        content.LoadManifests();
-        foreach (var name in "abc") content.Download($"{name}.txt");
-        foreach (var name in "ab") content.Serve($"{name}.txt", "new");
-        content.Restart();
-        content.ResponseOverrides["a.txt"] = static (_, _) => HostResponse.NotFound;
+        foreach (var name in "abc") _content.Serve($"{name}.txt", "old");
+        _content.LoadManifests();
+        foreach (var name in "abc") _content.Download($"{name}.txt");
+        foreach (var name in "ab") _content.Serve($"{name}.txt", "new");
+        _content.Restart();
+        _content.ResponseOverrides["a.txt"] = static (_, _) => HostResponse.NotFound;
         int ends = 0;
         List<string> started = [];
         ManifestManager.DownloadComplete += () => ends++;
@@ -164,22 +164,22 @@ public sealed class ManifestTests : IDisposable
     [Theory, InlineData("song.mp3"), InlineData("Bundles/Android/song")]
     public void Downloaded_files_are_updated_at_launch_and_when_the_app_resumes(string path)
     {
-        var song = content.Serve(path, DownloadFixture.RandomBytes(1, 9000));
-        content.Serve("drum.txt", "boom");
-        content.LoadManifests();
-        content.Download(path);
-        song = content.Serve(path, DownloadFixture.RandomBytes(2, 9000));
+        var song = _content.Serve(path, DownloadFixture.RandomBytes(1, 9000));
+        _content.Serve("drum.txt", "boom");
+        _content.LoadManifests();
+        _content.Download(path);
+        song = _content.Serve(path, DownloadFixture.RandomBytes(2, 9000));
         Play.Restart();
-        content.StartServer();
-        content.ResponseOverrides[path] = static (call, response) => call.Method == "GET" ? null : response;
+        _content.StartServer();
+        _content.ResponseOverrides[path] = static (call, response) => call.Method == "GET" ? null : response;
         RefreshContentAction.ExtraFile = "drum.txt";
         Resources.Create<RefreshContentAction>().Invoke();
         Play.StepUntil(() => DownloadFixture.ReadLocalFile("drum.txt") is not null);
-        Play.StepUntil(() => content.Calls[^1] == "GET " + path);
+        Play.StepUntil(() => _content.Calls[^1] == "GET " + path);
         App.SetWindowState(isVisible: false, isFocused: false);
         Play.Step(10);
         Assert.Empty(AssetDownloader.Instance.ActiveDownloadRequests);
-        content.ResponseOverrides.Clear();
+        _content.ResponseOverrides.Clear();
         App.SetWindowState(isVisible: true, isFocused: true);
         Play.StepUntil(() => DownloadFixture.ReadLocalFile(path)!.SequenceEqual(song));
         Play.StepFor(5);
@@ -189,13 +189,13 @@ public sealed class ManifestTests : IDisposable
     [Fact]
     public void Wrong_hashes_in_the_manifest_do_not_replace_a_valid_file()
     {
-        content.Serve("drum.txt", "boom");
-        content.LoadManifests();
-        content.Download("drum.txt");
-        content.Serve("drum.txt", "bang");
-        content.ResponseOverrides["Manifest.json"] = (call, _) => new ContentServer(content.Folder) { ListsWrongHashes = true }.Answer(call, call.Address.AbsolutePath[1..]);
-        content.Restart();
-        Assert.Equal(FailReason.InvalidResponse, content.Download("drum.txt").FailReason);
+        _content.Serve("drum.txt", "boom");
+        _content.LoadManifests();
+        _content.Download("drum.txt");
+        _content.Serve("drum.txt", "bang");
+        _content.ResponseOverrides["Manifest.json"] = (call, _) => new ContentServer(_content.Folder) { ListsWrongHashes = true }.Answer(call, call.Address.AbsolutePath[1..]);
+        _content.Restart();
+        Assert.Equal(FailReason.InvalidResponse, _content.Download("drum.txt").FailReason);
         Assert.Equal("boom"u8.ToArray(), DownloadFixture.ReadLocalFile("drum.txt"));
     }
 }

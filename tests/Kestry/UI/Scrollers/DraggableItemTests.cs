@@ -113,7 +113,7 @@ public sealed class DraggableItemTests : IDisposable
 
 public sealed class TransformableTests : IDisposable
 {
-    private static readonly Vector2 Middle = new(640, 360);
+    private static readonly Vector2 s_middle = new(640, 360);
 
     private readonly Play _play = new();
     private readonly Camera _camera;
@@ -142,8 +142,8 @@ public sealed class TransformableTests : IDisposable
     private void SetTouches(Vector2 first, params Vector2[] others)
     {
         Input.Devices.Touches.Clear();
-        Input.Devices.Touches[0] = Middle + first;
-        for (int i = 0; i < others.Length; i++) Input.Devices.Touches[i + 1] = Middle + others[i];
+        Input.Devices.Touches[0] = s_middle + first;
+        for (int i = 0; i < others.Length; i++) Input.Devices.Touches[i + 1] = s_middle + others[i];
         _play.Step(2);
     }
 
@@ -175,7 +175,7 @@ public sealed class TransformableTests : IDisposable
         var target = CreateObject();
         target.Camera = Objects.New("Own").Add<Camera>();
         (target.Camera.Orthographic, target.Camera.OrthographicSize, target.Camera.Transform.Position) = (true, orthographicSize, _camera.Transform.Position);
-        _play.Hand.Drag(Middle + new Vector2(20, 0), Middle + new Vector2(120, 50), frames: 2);
+        _play.Hand.Drag(s_middle + new Vector2(20, 0), s_middle + new Vector2(120, 50), frames: 2);
         Assert.Equal(0, Vector3.Distance(new Vector3(100, 50, 0) * orthographicSize / 360, target.Transform.Position), 1e-2f);
     }
 
@@ -209,7 +209,7 @@ public sealed class TransformableTests : IDisposable
         var bed = Objects.Copy(Resources.Load<TransformableController>("Bed")!);
         bed.Camera = _camera;
         _play.Step(2);
-        _play.Hand.Drag(Middle, Middle + new Vector2(100, 50));
+        _play.Hand.Drag(s_middle, s_middle + new Vector2(100, 50));
         Assert.Equal(Vector3.Zero, bed.Transform.Position);
     }
 
@@ -260,7 +260,7 @@ public sealed class TransformableTests : IDisposable
         Input.Devices.Touches.Clear();
         _play.Step(2);
         Assert.Equal("began ended", follower.TakeEvents());
-        _play.Hand.Drag(Middle + new Vector2(300, 0), Middle + new Vector2(300, 70));
+        _play.Hand.Drag(s_middle + new Vector2(300, 0), s_middle + new Vector2(300, 70));
         Assert.Equal(70, second.Transform.Position.Y, 1e-2f);
     }
 
@@ -275,7 +275,7 @@ public sealed class TransformableTests : IDisposable
         Assert.Equal(new(60, 30, 1), lamp.Get<BoxCollider>()!.Size);
         lamp.Get<TransformableController>()!.Camera = _camera;
         _play.Step(2);
-        _play.Hand.Drag(Middle + new Vector2(25, 0), Middle + new Vector2(125, 0));
+        _play.Hand.Drag(s_middle + new Vector2(25, 0), s_middle + new Vector2(125, 0));
         Assert.Equal(100, lamp.Transform.Position.X, 1e-2f);
 
         var missing = Objects.New("Nothing").Add<DroppedItem>();

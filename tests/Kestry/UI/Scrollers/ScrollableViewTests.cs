@@ -5,11 +5,11 @@ namespace Kestry.Tests.Touch.Scrolling;
 
 public sealed class ScrollableViewTests : IDisposable
 {
-    private static readonly Vector2 Middle = new(640, 384);
+    private static readonly Vector2 s_middle = new(640, 384);
 
     private readonly Play _play = new();
 
-    public ScrollableViewTests() => Display.Main.RenderingSize = Middle * 2;
+    public ScrollableViewTests() => Display.Main.RenderingSize = s_middle * 2;
 
     public void Dispose() => _play.Dispose();
 
@@ -48,7 +48,7 @@ public sealed class ScrollableViewTests : IDisposable
             using var play = new Play();
             var (view, _) = new ScrollableViewTests().CreateView(isVertical);
             var to = isVertical ? new Vector2(0, distance) : new(-distance, 0);
-            play.Hand.Drag(Middle, Middle + to, frames: 3);
+            play.Hand.Drag(s_middle, s_middle + to, frames: 3);
             Assert.Equal((isVertical, scrolled), (isVertical, GetScrolledDistance(view)));
         }
     }
@@ -67,7 +67,7 @@ public sealed class ScrollableViewTests : IDisposable
     {
         Display.Main.RenderingSize *= 3;
         var (view, _) = CreateView(isVertical: true);
-        _play.Hand.Drag(Middle * 3, Middle * 3 + new Vector2(0, 180), frames: 3);
+        _play.Hand.Drag(s_middle * 3, s_middle * 3 + new Vector2(0, 180), frames: 3);
         Assert.Equal(40, GetScrolledDistance(view));
     }
 
@@ -75,7 +75,7 @@ public sealed class ScrollableViewTests : IDisposable
     public void Content_glides_to_a_stop_unless_the_touch_rests_before_it_ends(float restSeconds, float scrolled)
     {
         var (view, _) = CreateView(isVertical: true);
-        _play.Hand.Drag(Middle, Middle + new Vector2(0, 60), frames: 3);
+        _play.Hand.Drag(s_middle, s_middle + new Vector2(0, 60), frames: 3);
         _play.StepFor(restSeconds);
         _play.Hand.Lift();
         _play.StepFor(1);
@@ -143,12 +143,12 @@ public sealed class ScrollableViewTests : IDisposable
     public void Second_touch_does_not_make_the_content_jump()
     {
         var (view, _) = CreateView(isVertical: true);
-        _play.Hand.Drag(Middle - new Vector2(0, 80), Middle - new Vector2(0, 20), frames: 3);
+        _play.Hand.Drag(s_middle - new Vector2(0, 80), s_middle - new Vector2(0, 20), frames: 3);
         float before = GetScrolledDistance(view);
-        Input.Devices.Touches[1] = Middle + new Vector2(0, 90);
+        Input.Devices.Touches[1] = s_middle + new Vector2(0, 90);
         _play.Step();
-        Input.Devices.Touches[1] = Middle + new Vector2(0, 95);
-        _play.Hand.Move(Middle - new Vector2(0, 15));
+        Input.Devices.Touches[1] = s_middle + new Vector2(0, 95);
+        _play.Hand.Move(s_middle - new Vector2(0, 15));
         Assert.Equal(before + 5, GetScrolledDistance(view), 0.1f);
     }
 
@@ -156,7 +156,7 @@ public sealed class ScrollableViewTests : IDisposable
     public void Scroll_position_stays_valid_when_the_content_changes_its_length()
     {
         var (view, content) = CreateView(isVertical: true, length: 150);
-        _play.Hand.Drag(Middle, Middle + new Vector2(0, 60));
+        _play.Hand.Drag(s_middle, s_middle + new Vector2(0, 60));
         _play.Hand.Lift();
         Assert.Equal(0, GetScrolledDistance(view));
         content.Size = new(100, 180, 1);
@@ -180,7 +180,7 @@ public sealed class ScrollableViewTests : IDisposable
         second.Size = new(100, 400, 1);
         view.ScrollingObject = second.Object;
         _play.Step(2);
-        _play.Hand.Drag(Middle, Middle + new Vector2(0, 3000), frames: 3);
+        _play.Hand.Drag(s_middle, s_middle + new Vector2(0, 3000), frames: 3);
         Assert.Equal((-100, 300), (second.Bounds.Min.Y, second.Bounds.Max.Y));
     }
 }

@@ -8,7 +8,7 @@ namespace Kestry.Tests.Touch;
 
 public sealed class InWorldWidgetTests : IDisposable, IObserver
 {
-    private static readonly Vector2 Middle = new(640, 360), Beside = new(1000, 360);
+    private static readonly Vector2 s_middle = new(640, 360), s_beside = new(1000, 360);
 
     private readonly Play _play = new();
     private readonly List<object?> _events = [];
@@ -51,24 +51,24 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
         var button = New<UIButton>(static b => b.IconObject = Objects.New("Icon", b.Transform).Transform);
         button.IconObjectDownOffset = new(0, -1, 0);
 
-        _play.Hand.Press(Middle);
+        _play.Hand.Press(s_middle);
         Assert.Equal(-1, button.IconObject!.LocalPosition.Y);
         _play.Hand.Lift();
         Assert.Equal("Down Fire", TakeEvents());
         Assert.Equal(0, button.IconObject.LocalPosition.Y);
 
-        _play.Hand.Press(Middle);
-        _play.Hand.Move(Beside);
+        _play.Hand.Press(s_middle);
+        _play.Hand.Move(s_beside);
         _play.Hand.Lift();
         Assert.Equal("Down Up Cancel", TakeEvents());
 
-        _play.Hand.Press(Middle);
+        _play.Hand.Press(s_middle);
         button.CancelButton();                               // a list calls this when it starts to scroll
         _play.Hand.Lift();
         Assert.Equal("Down Cancel", TakeEvents());
 
         button.SetEnabled(false);
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal("", TakeEvents());
         Assert.Equal(ButtonComponentState.ButtonIdle, button.ButtonComponentState);
     }
@@ -90,13 +90,13 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
         _play.Step(2);
         foreach (int distance in (int[])[0, 45, 60, 70, 200])
         {
-            _play.Hand.Tap(Middle + new Vector2(distance, 0));
+            _play.Hand.Tap(s_middle + new Vector2(distance, 0));
             _play.StepFor(0.6f);                             // a quicker tap would count as repeated
             Assert.Equal(pressed, fired);
         }
         Assert.Equal(3, fired);
         button.IsEnabled = false;
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal(3, fired);
     }
 
@@ -105,10 +105,10 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
     {
         var button = New<UIButton>(static b => b.ClickOnDrag = true);
         if (change == "disabled by its press") button.ButtonDownResponse += () => button.IsEnabled = false;
-        _play.Hand.Press(Middle);
+        _play.Hand.Press(s_middle);
         if (change == "hidden") button.Object.SetActive(false);
         else if (change == "disabled") button.IsEnabled = false;
-        _play.Hand.Move(Beside);
+        _play.Hand.Move(s_beside);
         _play.Hand.Lift();
         Assert.Equal("Down Cancel", TakeEvents());
     }
@@ -130,7 +130,7 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
     public void Toggle_that_is_hidden_while_held_keeps_its_value()
     {
         var toggle = New<UIToggleButton>();
-        _play.Hand.Press(Middle);
+        _play.Hand.Press(s_middle);
         toggle.Object.SetActive(false);
         _play.Hand.Lift();
         Assert.Equal(("Down Cancel", true), (TakeEvents(), toggle.ButtonOn));
@@ -141,11 +141,11 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
     {
         int pressed = 0;
         New<UIButton>(static button => button.ClickOnDrag = true).ButtonFiredResponse += () => pressed++;
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         Assert.Equal(1, pressed);
-        _play.Hand.Drag(Middle, Beside);
+        _play.Hand.Drag(s_middle, s_beside);
         Assert.Equal(2, pressed);
-        _play.Hand.Move(Middle);                             // back onto the button
+        _play.Hand.Move(s_middle);                           // back onto the button
         _play.Hand.Lift();
         Assert.Equal(2, pressed);
     }
@@ -168,7 +168,7 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
             folder.Write($"test/Prefabs/Cameras/{camera}.template.json", """{"name": "Camera", "components": [{"type": "Camera", "Orthographic": true, "OrthographicSize": 5}]}""");
         UIButton left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0)), right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));
         var both = New<UIDirectionalButton>(b => (b.ButtonLeft, b.ButtonRight) = (left, right));
-        _play.Hand.Press(Middle - new Vector2(20, 0));
+        _play.Hand.Press(s_middle - new Vector2(20, 0));
         both.Object.SetActive(false);
         Assert.Equal("Down Cancel Left Cancel None", TakeEvents());
     }
@@ -183,10 +183,10 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
         })).ToList();
         New<ToggleButtonGroup>(group => group.ToggleButtons = buttons);
         _events.Clear();
-        _play.Hand.Tap(Middle + new Vector2(3 * 72, 0));
+        _play.Hand.Tap(s_middle + new Vector2(3 * 72, 0));
         Assert.Equal([false, true, false], buttons.Select(button => button.ButtonOn));
         Assert.Contains(1, _events);
-        _play.Hand.Tap(Middle + new Vector2(3 * 72, 0));
+        _play.Hand.Tap(s_middle + new Vector2(3 * 72, 0));
         Assert.Equal([false, true, false], buttons.Select(button => button.ButtonOn));
     }
 
@@ -205,11 +205,11 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
             t.Object.Add<KestryAnimatedSprite>().AnimationData = data;
         });
         var spriteIds = new List<int> { toggle.AnimatedSprite!.SpriteId };
-        _play.Hand.Tap(Middle);
+        _play.Hand.Tap(s_middle);
         spriteIds.Add(toggle.AnimatedSprite.SpriteId);
-        _play.Hand.Press(Middle);                            // while the toggle is held, it looks as if it were on
+        _play.Hand.Press(s_middle);                          // while the toggle is held, it looks as if it were on
         spriteIds.Add(toggle.AnimatedSprite.SpriteId);
-        _play.Hand.Move(Beside);
+        _play.Hand.Move(s_beside);
         _play.Hand.Lift();
         spriteIds.Add(toggle.AnimatedSprite.SpriteId);
         Assert.Equal([1, 2, 1, 2], spriteIds);
@@ -234,10 +234,10 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
             }
         });
         Assert.Equal(15, slider.CurrentValue);
-        _play.Hand.Press(Middle + along.XY() * 72 * 0.5f);
+        _play.Hand.Press(s_middle + along.XY() * 72 * 0.5f);
         Assert.Equal(16.25f, slider.CurrentValue, 0.01f);
         Assert.Equal(0.5f, Vector3.Dot(slider.Slider!.LocalPosition, along), 0.01f);
-        _play.Hand.Move(Middle + along.XY() * 72 * 4);
+        _play.Hand.Move(s_middle + along.XY() * 72 * 4);
         Assert.Equal((1, 20), (slider.Ratio, slider.CurrentValue));
         slider.CurrentValue = 10;
         Assert.Equal(-2 * along, slider.Slider.LocalPosition);
