@@ -22,10 +22,12 @@ internal interface IAuthoredList
 [Known]
 public sealed class AuthoredCall
 {
+#pragma warning disable IDE1006 // content files use these names
     [Authored] private EngineObject? target = null;
     [Authored] private string method = "";
     [Authored] private object? argument = null;
     [Authored] private EngineObject? @object = null;
+#pragma warning restore IDE1006
 
     private MethodInfo? _cachedMethod;
 

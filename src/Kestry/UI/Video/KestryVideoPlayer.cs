@@ -27,7 +27,9 @@ public sealed class KestryVideoPlayer : Component
     [Authored] private AudioTarget? _audioTarget = null;
     [Authored] private VideoTarget? _videoTarget = null;
     [Authored] private VideoPlayer? _player = null;
+#pragma warning disable IDE1006 // content files use this name
     [Authored] private bool m_ReleaseVideoTextureOnDestroy = false;
+#pragma warning restore IDE1006
     private VideoResource? _resource;
 
     public event Action<VideoResource?, VideoPlayerErrorType>? ErrorReceived;

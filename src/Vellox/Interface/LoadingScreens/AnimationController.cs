@@ -6,7 +6,9 @@ namespace Kestry.Vellox.Animations;
 /// </summary>
 public sealed class AnimationController : Component
 {
+#pragma warning disable IDE1006 // content files use this name
     [Authored] private Animator? m_Animator = null;
+#pragma warning restore IDE1006
 
     private string _previousTrigger = "";
     private AnimationStateBehaviour[] _animationBehaviours = [];

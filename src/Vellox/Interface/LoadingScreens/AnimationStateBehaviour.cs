@@ -19,8 +19,10 @@ public sealed class ProgressionCallbackData
 /// <remarks>Adding the same handler twice has no effect.</remarks>
 public sealed class AnimationStateBehaviour : StateBehaviour
 {
+#pragma warning disable IDE1006 // content files use these names
     [Authored] private string m_StateID = "";
     [Authored] private List<ProgressionCallbackData> m_ProgressionCallbackDatas = [];
+#pragma warning restore IDE1006
 
     private Action<string>? _onStateEntered, _onStateExited;
     private Action<string, string, float>? _onProgressionReached;

@@ -18,7 +18,9 @@ public sealed class GiftCollectionCharacterUI : Component, IUIElement
     private const float PunchDuration = 0.6f;
     private const int PunchVibrato = 8;
 
+#pragma warning disable IDE1006 // content files use this name
     [Authored] private KestrySprite? _CharacterImage = null;
+#pragma warning restore IDE1006
     [Authored] private UIPanel? _panel = null;
 
     // These events are never raised. Only ShimmerPrize shows and hides this element, and it does not need them.
