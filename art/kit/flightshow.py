@@ -3,11 +3,14 @@ player traces, and the token in the tray.
 
 /usr/bin/python3 art/kit/flightshow.py && dotnet run --project art/atlas -- content/flightshow Atlases/FlightShow        (needs python3-cairo and python3-numpy)
 
+Add the names of figures, such as Star, to make only those.
+
 Lengths are in metres, and 0, 0 is the middle of the stage. flightstage.py makes the stage itself.
 """
 import json
 import math
 import subprocess
+import sys
 
 import cairo
 import numpy as np
@@ -421,8 +424,10 @@ def write_gift(name):
     (OUT / f"FlightShow/Flown/{name}.template.json").write_text(json.dumps(shown) + "\n")
 
 
-def main():
+def main(wanted):
     for i, (name, (drawn, closed)) in enumerate(FIGURES.items()):
+        if wanted and name not in wanted:
+            continue
         definition = {"type": "MoveDefinition", "_id": name, "_sprite": f"Sprites/FlightShow/{name}"}
         for field, (part, points, normals, triggers) in flight_paths(fit_to_stage(drawn, STEP, SHORT)).items():
             write(f"FlightShow/Ways/{name}{part}", spline(points, normals))
@@ -437,12 +442,13 @@ def main():
         save(dent(line, closed), TOKENS / f"Dent_{name}.png")
         save(token(line, closed, dye, (16, 12, 16, 20)), OUT / f"Textures/FlightShow/Tokens/{name}.webp")          # for the gift
         write(f"Sprites/FlightShow/{name}", {"type": "Sprite", "Texture": f"Textures/FlightShow/{name}", "Rect": [0, 0, *PICTURE], "PixelsPerUnit": DOTS})
-    draw_slots()
-    draw_particles()
-    bead()
-    rosette()
+    if not wanted:
+        draw_slots()
+        draw_particles()
+        bead()
+        rosette()
     write("FlightShow/Moves", {"type": "MoveCollection", "_moves": [f"FlightShow/Moves/{name}" for name in FIGURES]})
 
 
 if __name__ == "__main__":
-    main()
+    main(sys.argv[1:])
