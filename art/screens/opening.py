@@ -221,7 +221,7 @@ def bay(folder, fine):
         stage.add(
             join(
                 cutout(disc(2.9, 0, 0, 60), .2, "F5BE74", GLOW, 0),
-                cutout(disc(2.2, 0, 0, 60), .5, "FFF0C0", GLOW, 0)).move(-13.4, 103.5, .9)))
+                cutout(disc(2.2, 0, 0, 60), .5, "FFF0C0", GLOW, 0)).move(-13.4, 106.9, .9)))
     rows = [(y, stage.add(row)) for y, row in rows_of_waves()]
     near = [row for row in rows if row[0] < 49]
     back += [thing for y, thing in rows if y >= 49]
