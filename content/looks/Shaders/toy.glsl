@@ -16,6 +16,9 @@ vec4 lighted(vec3 c, vec3 n, vec3 place, int surface, float occlusion, float sun
     float far = length(toEye);
     vec3 v = toEye / far;
     bool isFelt = surface == 0, isPaper = surface == 2 || surface == 5, isShiny = surface == 3 || surface == 5;
+#ifdef SKINNED
+    sunlight = mix(.35, 1., sunlight);                                      // some sun reaches characters in the shade, where cream muzzles would look grey
+#endif
     float facing = max(dot(n, v), 0.), wrap = isFelt ? .55 : isPaper ? .45 : .25;
 
     float sun = clamp((dot(n, sunWay) + wrap) / (1 + wrap), 0., 1.);

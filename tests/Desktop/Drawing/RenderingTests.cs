@@ -447,6 +447,27 @@ public sealed class RenderingTests : IDisposable
         AssertNear(bare, PixelAt(70, 0));
     }
 
+    /// <summary>In deeper shade, cream would look grey.</summary>
+    [Theory, InlineData("Low"), InlineData("Medium"), InlineData("High")]
+    public void Shade_darkens_a_cream_muzzle_by_10_to_25_percent(string level)
+    {
+        Quality.Set(Quality.Find(level));
+        var (camera, tansy) = CreateStage();
+        tansy.Transform.LocalEuler = new(0, 180, 0);
+        var muzzle = tansy.Transform.Find("root/hips/chest/neck/head/at.mouth")!.Position;
+        camera.Transform.LocalPosition = muzzle - camera.Transform.Forward * 3;
+        _play.Step(2);
+        float inSun = BrightnessAroundCenter();
+        var roof = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
+        (roof.LocalScale, roof.LocalPosition) = (new(4), muzzle + SceneLighting.Current!.SunDirection * 6);
+        _play.Step(2);
+        Assert.InRange(BrightnessAroundCenter() / inSun, 0.75f, 0.9f);
+
+        static float BrightnessAroundCenter() => Enumerable.Range(0, 81)
+            .Select(static i => PixelAt(i % 9 - 4, i / 9 - 4))
+            .Average(static pixel => (pixel.R + pixel.G + pixel.B) / 3);
+    }
+
     /// <summary>At the level "Low", the shadows of moving objects are only redrawn in every second frame.</summary>
     [Fact]
     public void Fast_prop_is_not_darkened_by_its_own_old_shadow()
