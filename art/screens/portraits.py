@@ -47,6 +47,17 @@ def photograph(name, look, picture, size):
     subprocess.run(["mogrify", "-resize", f"x{size}", "-gravity", "center", "-extent", f"{size}x{size}", picture], check=True)
 
 
+def add_compressed(icon, png):
+    """Adds a picture of 256 pixels to an .ico file. Some versions of ImageMagick would write it uncompressed, three times as large."""
+    old = icon.read_bytes()
+    count = old[4]
+    entries = [struct.unpack_from("<8sII", old, 6 + 16 * i) for i in range(count)]
+    entries = [(look, size, start + 16) for look, size, start in entries]  # the pictures move, because the list gets longer
+    entries.append((bytes([0, 0, 0, 0, 1, 0, 32, 0]), len(png), len(old) + 16))
+    header = struct.pack("<HHH", 0, 1, count + 1) + b"".join(struct.pack("<8sII", *entry) for entry in entries)
+    icon.write_bytes(header + old[6 + 16 * count:] + png)
+
+
 def make_icon():
     """Writes the icon as a rounded square, in the sizes that each operating system needs."""
     program = REPOSITORY / "src" / "Trotlings"
@@ -54,7 +65,8 @@ def make_icon():
     photograph("Tansy", ICON, large, 512)
     mask = ["(", "-size", "512x512", "xc:none", "-fill", "white", "-draw", "roundrectangle 4,4 507,507 100,100", ")"]
     subprocess.run(["convert", large, "-alpha", "set", *mask, "-compose", "DstIn", "-composite", large], check=True)
-    subprocess.run(["convert", large, "-define", "icon:auto-resize=256,64,48,32,24,16", program / "Icon.ico"], check=True)
+    subprocess.run(["convert", large, "-define", "icon:auto-resize=64,48,32,24,16", program / "Icon.ico"], check=True)
+    add_compressed(program / "Icon.ico", subprocess.run(["convert", large, "-resize", "256x256", "png:-"], check=True, capture_output=True).stdout)
     small = content / "about" / "Textures" / "Icon.png"
     subprocess.run(["convert", large, "-resize", "128x128", small], check=True)
     pack(small)
