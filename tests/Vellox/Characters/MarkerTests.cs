@@ -36,6 +36,11 @@ public sealed class MarkerTests : IDisposable
         Assert.InRange(OffScreenPosition.X, screen.X * 0.85f, screen.X);
         Assert.InRange(OffScreenPosition.Y, screen.Y * 0.3f, screen.Y * 0.7f);
 
+        // An icon that is seen from the side would be invisible.
+        _target.Transform.Rotation = Maths.Rotation(90, Vector3.UnitY);
+        _play.Step(2);
+        Assert.Equal(1, Vector3.Dot(_target.OffMarker!.InstantiatedVisual!.Transform.Forward, Vector3.UnitZ), 0.01f);
+
         // Behind the camera, left and right are swapped.
         _target.Transform.Position = new(-50, 0, -10);
         _play.Step(2);

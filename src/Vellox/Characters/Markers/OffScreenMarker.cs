@@ -77,7 +77,7 @@ public class OffScreenMarker : Marker
             var fromCenter = gui.WorldToScreen(Transform.Position).XY() - Display.Main.RenderingSize / 2;
             angle = (fromCenter.Length() <= 1e-5f ? 0 : MathF.Atan2(fromCenter.Y, fromCenter.X) * Maths.ToDegrees) + 90;
         }
-        Transform.LocalRotation = Quaternion.Identity;
+        Transform.Rotation = Quaternion.Identity;               // the target may be rotated
         if (visuals.ArrowTransform is { } arrow) arrow.Rotation = Maths.Rotation(angle, Vector3.UnitZ);
         if (visuals.MarkerTransform is { } body) body.LocalRotation = Quaternion.Identity;
     }
