@@ -5,6 +5,7 @@ using Kestry.Rewards;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Ftux;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Skills;
 using Kestry.Vellox.WorldMap;
@@ -154,6 +155,43 @@ public sealed class FirstVisitTests : IDisposable
         _play.AwaitView("SaltmereBay_Stage");
         WatchIntro();
         Assert.Single(requests);
+    }
+
+    /// <summary>The town is large, and the player can run anywhere after collecting the shimmers.</summary>
+    [Fact]
+    public void Marker_leads_back_to_the_first_quest_giver_and_lets_a_finger_lead_Tansy_elsewhere()
+    {
+        var square = new Vector3(-3.5f, 0, -2);
+        WatchIntroAndWalkToMat();
+        CollectShimmer();
+        MoveTo(new(-14, 0, 0));
+        _play.StepFor(2);
+        Assert.Null(FindPointer());                         // the quest giver is in view
+        MoveTo(square);
+        _play.StepFor(2);
+
+        // For a child that plays on, a finger that lands on the marker leads to the right.
+        var edge = FindPointer()!.Value;
+        Assert.InRange(edge.X, 0, Display.Main.RenderingSize.X * 0.1f);
+        _play.Hand.Drag(edge, Display.Main.RenderingSize * new Vector2(0.9f, 0.4f), frames: 60);
+        _play.StepFor(3);
+        _play.Hand.Lift();
+        Assert.True(CharacterPosition.X > square.X + 2, $"Tansy is at {CharacterPosition}");
+
+        // For a child that searches, one tap is enough.
+        _play.StepFor(1);
+        _play.Hand.Tap(FindPointer()!.Value);
+        _play.StepUntil(static () => CoreServices.Get<IActivitiesService>()!.IsMissionActive, seconds: 12);
+        _play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
+        MoveTo(square);
+        _play.StepFor(2);
+        Assert.Null(FindPointer());                         // now she follows the hoofprints
+
+        static Vector2? FindPointer()
+        {
+            var pointer = Array.Find(Objects.FindActive<OffScreenMarker>(), static marker => marker.MarkerActive);
+            return pointer is null ? null : Play.PointOf(pointer.InstantiatedVisual!);
+        }
     }
 
     [Fact]

@@ -106,8 +106,12 @@ public sealed class TansySkillActivityManager : SkillMission
         SceneObject npc,
         Vector3 startPosition,
         Vector3 npcPosition,
-        float npcRotation) =>
-        ((TansySkillStartPoint)startPoint).Setup(_trotling!, startPosition, npcPosition, npcRotation);
+        float npcRotation)
+    {
+        var start = (TansySkillStartPoint)startPoint;
+        start.Setup(_trotling!, startPosition, npcPosition, npcRotation);
+        if (IsFtux) start.PointToNpc();
+    }
 
     protected override void ShowGiver(bool isShown)
     {

@@ -17,6 +17,7 @@ public sealed class TansySkillStartPoint : SkillStartPoint
 
     [Authored] private SceneObject? _vaseContainer = null;
     [Authored] private Transform? _vaseSpawnPoint = null;
+    [Authored] private SceneObject? _pointer = null;
 
     public SceneObject? VaseContainer => _vaseContainer == null ? null : _vaseContainer;
 
@@ -33,6 +34,9 @@ public sealed class TansySkillStartPoint : SkillStartPoint
         Place(trotling.Object, startPosition, npcPosition, npcRotation);
         trotling.SetSad(true, VaseContainer?.Transform);
     }
+
+    /// <summary>Shows a marker at the edge of the screen while the NPC is out of view.</summary>
+    public void PointToNpc() => _pointer?.SetActive(true);
 
     public override void ResetToNPCMode()
     {
