@@ -189,7 +189,7 @@ def humming(make, loop, far=7):
     return template
 
 
-def visited(high, wide, sound, before=(0, -.8)):
+def visited(high, wide, sound, before=(0, .8)):
     """A prop to which a tap sends the friend. It plays its sound on arrival."""
     def template(name, model):
         near = {"_startVolume": {"type": "SphereBoundingVolume", "_radius": 1.1}, "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 1.8}}

@@ -219,7 +219,7 @@ def placements():
             ("DeckChairTeal", -13.6, -5.3, 30), ("DeckChairCoral", -15.1, -4.7, 8), ("TowelSea", -16.6, -1.2, 70),
             ("SwimRingTeal", -14.6, .9, 0), ("SurfboardCoral", -20.0, .8, 15), ("BucketTeal", -18.0, .4, 0), ("BucketTeal", -16.4, -2.6, 30)]
     games = [("Skittle" if i % 2 else "SkittleTeal", 1.9 + x * .46, 5.3 + z * .42, 170 + 20 * (i % 3)) for i, (x, z) in enumerate(((0, 0), (-.5, 1), (.5, 1), (-1, 2), (0, 2), (1, 2)))]
-    games += [("Goal", 8.7, -7.7, 90), ("ShellPost", -5.4, 5.4, 10)]
+    games += [("Goal", 8.7, -7.7, 90), ("ShellPost", -7.5, 6.4, 10)]
     sea = [
         ("Raft", 2.6, 15.4, 25, 1, -.12),
         ("Buoy", -2.2, 14.8, 0, 1, -.15),

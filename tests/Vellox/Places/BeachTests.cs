@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.TouchInput;
 using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
@@ -29,6 +30,27 @@ public sealed class BeachTests
             Assert.InRange(Vector3.Distance(tansy.Transform.Position, fire.Position), MinDistance, 6);
         }
         Assert.InRange(Vector3.Distance(tansy.Transform.Position, start), 0.5f, 6);
+    }
+
+    /// <summary>Objects become transparent while they hide the player's character.</summary>
+    [Fact]
+    public void Big_shell_is_visible_before_and_while_the_character_listens_to_it()
+    {
+        using var play = new Play();
+        play.StartIn("Beach", "Tansy");
+        play.RemoveStrollers();
+        var tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!;
+        tansy.Get<Navigator>()!.Warp(new(-9, 0, 3));
+        play.StepFor(2);
+        var shell = Objects.Find("ShellPost(Clone)")!;
+        var center = shell.Transform.Position + new Vector3(0, 1.2f, 0);
+        Assert.Same(shell, FindTouched());
+        play.Hand.Tap(Camera.Main!.WorldToScreen(center).XY());
+        play.StepFor(5);
+        Assert.InRange(Vector3.Distance(tansy.Transform.Position, shell.Transform.Position), 0, 1.1f);
+        Assert.Same(shell, FindTouched());
+
+        SceneObject? FindTouched() => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(center).XY());
     }
 
     /// <summary>Otherwise, children would learn that it is fun to touch a fire or a beehive.</summary>
