@@ -155,6 +155,7 @@ public sealed class TraysTests : IDisposable
     [Theory]
     [InlineData("tap", "Furniture_Sofa_01 tapped")]
     [InlineData("hold", "Furniture_Sofa_01 pulled")]
+    [InlineData("hold, then up", "Furniture_Sofa_01 pulled")]
     [InlineData("up", "Furniture_Sofa_01 pulled")]          // the release does not count as a tap
     [InlineData("flick", "Furniture_Sofa_01 pulled")]
     [InlineData("aside", "")]
@@ -167,8 +168,8 @@ public sealed class TraysTests : IDisposable
         var tray = Open("Furniture");
         var position = PositionOf(tray, "Furniture_Sofa_01");
         _canvas.Hand.Press(position);
-        if (gesture == "hold") _canvas.Play.StepFor(0.6f);
-        if (gesture == "up")
+        if (gesture is "hold" or "hold, then up") _canvas.Play.StepFor(0.6f);
+        if (gesture is "up" or "hold, then up")
             for (int i = 0; i < 10; i++) _canvas.Hand.Move(position += new Vector2(1, 6));
         if (gesture == "flick") _canvas.Hand.Move(position + new Vector2(0, 200));
         if (gesture is "a little up" or "down")
