@@ -450,6 +450,7 @@ public sealed class RoomEditorTests : IDisposable
     [InlineData("flick")]                                    // the finger is lifted before the prop has loaded
     [InlineData("lost")]                                     // the window loses focus
     [InlineData("lost after another")]                       // a second finger has touched the screen before
+    [InlineData("lost over the chest")]
     [InlineData("escape")]
     [InlineData("map")]
     public void Interrupted_drag_neither_loses_nor_duplicates_an_item(string how)
@@ -468,12 +469,20 @@ public sealed class RoomEditorTests : IDisposable
             Input.Devices.Touches.Remove(1);
             _play.Step();
         }
+        if (how == "lost over the chest")
+        {
+            _play.StepFor(0.5f);
+            _play.Hand.Move(new(110, 110));
+            _play.StepFor(0.5f);
+        }
         if (how.StartsWith("lost", StringComparison.Ordinal)) _play.Hand.CancelTouch();
         if (how == "escape") _play.Hand.PressKey(Key.Escape);
         if (how == "map") _play.Tap("MapButton");
         _play.Hand.Lift();
         _play.StepFor(2);
         Assert.Equal((had, 0), (FindProps("Furniture_Sofa_01").Length + Owned("Furniture").GetQuantity("Furniture_Sofa_01"), Room.HeldProps));
+        // The chest shrinks what is held over it.
+        Assert.All(FindProps("Furniture_Sofa_01"), static sofa => Assert.Equal(Vector3.One, sofa.Model!.LocalScale));
         Assert.Equal(how is not ("escape" or "map"), IsShown("EditBar"));
         if (IsShown("EditBar")) DragOut("Furniture", "Furniture_CoffeeTable_01", new(-2.5f, 0, 4));       // and the trays still work
         else Assert.False(Room.IsEnabled);
@@ -510,10 +519,14 @@ public sealed class RoomEditorTests : IDisposable
         Open("Paints");
         var sofa = FindProps("Furniture_Sofa_01").Single();
         var cloth = sofa.Get<PaintableTarget>()!;
+        var others = Objects.FindActive<PaintableTarget>().Where(target => target != cloth)
+            .ToDictionary(static target => target, GetTexture);
         DragOut("Texture", "T_Pattern_Dots_01", sofa.Get<Collider>()!.Bounds.Center);
         Assert.True(cloth.IsPainted);
+        // The brush has moved over the floor.
+        Assert.All(others, static other => Assert.Same(other.Value, GetTexture(other.Key)));
         Assert.Equal(1, Room.GetPaintedCount());
-        DragOut("Texture", "T_Pattern_Stars_01", new(2.5f, 0, 3));
+        DragOut("Texture", "T_Pattern_Stars_01", new(2.5f, 2, 6));
         Assert.Equal(2, Room.GetPaintedCount());
 
         var from = ScrollTo("Texture", "T_Pattern_Hearts_01");
@@ -524,6 +537,9 @@ public sealed class RoomEditorTests : IDisposable
         _play.StepFor(0.5f);
         Assert.Equal((2, false, true), (Room.GetPaintedCount(), Room.PaintingActive, IsShown("EditBar")));
         Assert.Contains(Tray("Texture").Items, static item => item.Id == "T_Pattern_Hearts_01");          // patterns are not used up
+
+        static Texture? GetTexture(PaintableTarget target) =>
+            target.Object.InChildren<Renderer>()!.Material!.Get<Texture>(target.GetMaterialTextureReference());
     }
 
     /// <summary>For children who can't hold a button down while they move the mouse.</summary>
@@ -630,6 +646,7 @@ public sealed class RoomEditorTests : IDisposable
         Assert.True(Vector3.Distance(new(2, 0, 3), tansy.Transform.Position) < 0.3f, $"{tansy.Transform.Position}");
         Assert.Equal(5, Tray("Character").Items.Count);
         DragOut("Character", "Character_Brisa", new(-2, 0, 3));
+        Assert.Equal("Brisa", Stages.Stage.GetActiveCharacter()?.ID);
         _play.Tap("WayHome");
         _play.Arrive("SaltmereBay");
         _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.ID == "Brisa");                      // the character that was dragged last
