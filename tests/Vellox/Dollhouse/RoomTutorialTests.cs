@@ -164,6 +164,14 @@ public sealed class RoomTutorialTests : IDisposable
         TapAndWait("Paints");
         DragOut("Texture", new(2.5f, 0, 3));
         Assert.Equal(FtuxStep.Complete, Step);
+
+        // Now the chest takes back what was placed during the tutorial.
+        _play.Hand.Drag(Play.PointOf(sofa.Object), new(110, 110), frames: 20);
+        _play.StepFor(0.5f);
+        Assert.True(IsShown("Chest"));
+        _play.Hand.Lift();
+        _play.StepFor(2);
+        Assert.Equal((had - 2, null), (Furniture, Find("Furniture_Sofa_01")));
     }
 
     [Fact]
