@@ -189,6 +189,33 @@ public sealed class FriendTrayTests : IDisposable
         Assert.True(Vector3.Distance(position, Position) > 0.5f);
     }
 
+    /// <summary>One child can play on while another one is still choosing.</summary>
+    [Fact]
+    public void Tray_stays_open_until_nobody_has_touched_it_for_a_while()
+    {
+        TapButton("Tansy");
+        TapButton("Tansy");
+        var coralie = Play.PointOf(_tray.Transform.FindBelow("Coralie")!.Object);
+        for (int i = 0; i < 4; i++)
+        {
+            _play.Hand.Press(coralie);
+            _play.Hand.CancelTouch();                       // so that it doesn't select her
+            PlayOn(5);
+            Assert.Equal(5, VisibleButtons.Count());
+        }
+        PlayOn(5);
+        Assert.Equal(["Tansy"], VisibleButtons);
+
+        void PlayOn(int seconds)
+        {
+            for (int i = 0; i < seconds; i++)
+            {
+                _play.Hand.Tap(new(i % 2 == 0 ? 800 : 500, 200));
+                _play.StepFor(1);
+            }
+        }
+    }
+
     [Fact]
     public void Tray_shows_a_character_that_was_activated_while_it_was_disabled()
     {
