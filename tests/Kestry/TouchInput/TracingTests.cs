@@ -85,6 +85,8 @@ public sealed class TracingTests : IDisposable
         Assert.InRange(_line.PointCount, 9, 11);
         Input.Devices.Touches[6] = new(1100, 600);             // another child
         _play.Step(2);
+        Input.Devices.EndTouch(6);
+        _play.Step(2);
         _play.Hand.CancelTouch();
         _play.Hand.Drag(new(630, 360), new(740, 360), frames: 25);
         _play.Hand.Lift();                                    // a dry finger leaves the screen for a moment
@@ -98,7 +100,10 @@ public sealed class TracingTests : IDisposable
     private void TurnToEasel()
     {
         _content.Write("test/Scenes/Easel.scene.json", """
-            {"objects": [{"name": "Easel", "components": [{"type": "TracingHandler", "_acceptsAnyDirection": true, "_traceFailureRange": 4}, {"type": "BoxCollider", "Size": [120, 70, 1]}]}]}
+            {"objects": [{"name": "Easel", "components": [
+                {"type": "TracingHandler", "_acceptsAnyDirection": true, "_traceFailureRange": 4, "_pointer": "#Hand"},
+                {"type": "BoxCollider", "Size": [120, 70, 1]}
+            ], "children": [{"name": "Hand"}]}]}
             """);
         Objects.Destroy(_tracing.Object);
         _play.Load("Easel", LoadMode.Additive);
@@ -117,6 +122,9 @@ public sealed class TracingTests : IDisposable
         _play.Hand.Lift();
         _play.StepFor(0.2f);                                  // before that, it may only have skipped
         Assert.Equal(1, _tracing.FailureCount);
+        _tracing.DemonstratePath();
+        _play.StepFor(3.1f);
+        Assert.Equal(-20, _tracing.Transform.Child(0).Position.X, 0.1f);      // the pointer leads on to the left
 
         _play.Hand.Drag(new(440, 360), new(600, 360), frames: 20);
         _play.Hand.Lift();
@@ -129,6 +137,39 @@ public sealed class TracingTests : IDisposable
         _play.Hand.Lift();
         _play.StepFor(0.2f);
         Assert.Equal(20, _line.GetPoint(_line.PointCount - 1).X, 0.01f);
+    }
+
+    /// <summary>Small children often lift the finger, and don't land exactly where the line ends.</summary>
+    [Fact]
+    public void Path_can_be_traced_in_short_strokes_with_small_gaps()
+    {
+        TurnToEasel();
+        var path = Enumerable.Range(0, 101).Select(static i => new Vector3(i * 0.4f - 20, 0, 0));
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
+        for (float x = 440; x < 840; x += 80)
+        {
+            _play.Hand.Drag(new(x, 360), new(x + 60, 360), frames: 10);
+            _play.Hand.Lift();
+            _play.StepFor(0.2f);
+        }
+        Assert.True(_tracing.IsTracingCompleted);
+    }
+
+    /// <summary>The path crosses itself at (0, 0). The finger begins there, or passes a little beside it.</summary>
+    [Theory, InlineData(0, 0, 8, 8), InlineData(0, 0, -8, 8), InlineData(-8, -9, 8, 7), InlineData(8, -7, -8, 9)]
+    public void Line_stays_under_the_finger_where_the_path_crosses_itself(
+        float fromX, float fromY, float toX, float toY)
+    {
+        TurnToEasel();
+        Vector3[] path = [new(-10, -10, 0), new(10, 10, 0), new(10, -10, 0), new(-10, 10, 0)];
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
+        var (from, to) = (new Vector2(fromX, fromY), new Vector2(toX, toY));
+        _play.Hand.Drag(new Vector2(640, 360) + from * 10, new Vector2(640, 360) + to * 10, frames: 30);
+        var line = Enumerable.Range(0, _line.PointCount).Select(i => _line.GetPoint(i).XY()).ToArray();
+        float length = Vector2.Distance(from, to);
+        Assert.Equal(length, Vector2.Distance(line[0], line[^1]), 3f);
+        Assert.All(line, point =>
+            Assert.InRange(Vector2.Distance(from, point) + Vector2.Distance(point, to), 0, length + 3));
     }
 
     [Fact]
