@@ -185,6 +185,24 @@ public sealed class TracingTests : IDisposable
         Assert.Equal((101, 1), (_line.PointCount, _tracing.FailureCount));
     }
 
+    /// <summary>Children who begin again from the start don't follow the line exactly.</summary>
+    [Fact]
+    public void Finger_can_take_a_shortcut_over_the_line()
+    {
+        TurnToEasel();
+        Vector3[] path = [new(-3, 20, 0), new(-3, -20, 0), new(3, -20, 0), new(3, 20, 0)];
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
+        _play.Hand.Drag(new(610, 560), new(610, 160), frames: 30);
+        _play.Hand.Drag(new(610, 160), new(670, 160), frames: 10);
+        _play.Hand.Drag(new(670, 160), new(670, 400), frames: 30);
+        _play.Hand.Lift();
+        _play.StepFor(0.2f);
+        _play.Hand.Drag(new(610, 460), new(610, 360), frames: 10);
+        _play.Hand.Drag(new(610, 360), new(670, 360), frames: 10);
+        _play.Hand.Drag(new(670, 360), new(670, 560), frames: 30);
+        Assert.Equal((1, true), (_tracing.FailureCount, _tracing.IsTracingCompleted));
+    }
+
     [Fact]
     public void Single_dot_is_complete_when_it_is_touched_and_not_before()
     {

@@ -8,6 +8,8 @@ namespace Kestry.Vellox.Tests;
 /// <summary>Draws all figures of the flight show as children do.</summary>
 public sealed class FigureTests : IDisposable
 {
+    private const float ScreenHeight = 7.5f;                // in the plane of the figures
+
     private readonly Play _play = new();
     private readonly Camera _camera = Objects.New("Camera").Add<Camera>();
     private readonly TracingHandler _tracing;
@@ -37,7 +39,7 @@ public sealed class FigureTests : IDisposable
     public void Figure_counts_if_nine_tenths_are_drawn(
         bool isCompleted, float from, float to, float secondFrom = 0, float secondTo = 0)
     {
-        Assert.All(Resources.Load<MoveCollection>("FlightShow/Moves")!.Moves, move =>
+        Assert.All(Moves, move =>
         {
             var points = Prepare(move);
             Draw(points, from, to);
@@ -46,10 +48,85 @@ public sealed class FigureTests : IDisposable
         });
     }
 
+    /// <summary>Draws each figure up to four times, as small children do.</summary>
+    /// <param name="atOnce">How many of the 16 figures have to count at the first attempt.</param>
+    /// <param name="sway">How far the hand sways, as a fraction of the screen's height.</param>
+    /// <param name="beside">How far beside the figure the child draws, as a fraction of the screen's height.</param>
+    [Theory]
+    [InlineData(15, 0.06f)]
+    [InlineData(13, 0.09f)]
+    [InlineData(10, 0.12f)]
+    [InlineData(9, 0, 0.12f)]
+    [InlineData(15, 0, 0, 0.85f)]
+    [InlineData(15, 0, 0, 1.15f)]
+    [InlineData(12, 0.06f, 0.06f)]
+    [InlineData(12, 0.06f, 0.03f, 1.15f)]
+    public void Unsteady_drawing_counts(int atOnce, float sway, float beside = 0, float scale = 1)
+    {
+        int[] attempts = [.. Moves.Select(move => CountAttempts(Prepare(move), sway, beside, scale))];
+        Assert.InRange(attempts.Count(static attempt => attempt == 1), atOnce, 16);
+        Assert.InRange(attempts.Count(static attempt => attempt <= 4), 15, 16);
+    }
+
+    private int CountAttempts(Vector3[] points, float sway, float beside, float scale)
+    {
+        for (int attempt = 1; attempt <= 4; attempt++)
+        {
+            var offset = Circle(attempt / 3f) * beside * ScreenHeight;
+            var drawing = points.Select(point => Middle + (point - Middle) * scale + offset);
+            Draw(Sway([.. drawing], sway, attempt), 0, 1);
+            if (_tracing.IsTracingCompleted) return attempt;
+        }
+        return int.MaxValue;
+    }
+
+    /// <summary>This is how children understand the game.</summary>
+    /// <param name="sway">How far the hand sways, as a fraction of the screen's height.</param>
+    /// <param name="tolerance">How many of the 200 points the line may be longer or shorter than the drawing.</param>
+    [Theory, InlineData(0, 3), InlineData(0.06f, 40)]
+    public void Coloured_line_follows_the_finger(float sway, int tolerance)
+    {
+        var line = _tracing.Object.InChildren<LineRenderer>(inactive: true)!;
+        var star = _tracing.Object.InChildren<SpriteRenderer>(inactive: true)!.Transform;
+        Assert.All(Moves, move =>
+        {
+            var drawing = Sway(Prepare(move), sway);
+            for (int i = 0; i < drawing.Length && !_tracing.IsTracingCompleted; i++)
+            {
+                Move(drawing[i]);
+                if (i < 10) continue;                       // until then, the finger may only have tapped
+                Assert.InRange(Vector2.Distance(drawing[i].XY(), star.Position.XY()), 0, 0.15f * ScreenHeight);
+                Assert.InRange(line.PointCount, i - tolerance, i + tolerance);
+            }
+            Lift();
+        });
+    }
+
+    [Fact]
+    public void Finger_can_turn_back_on_the_figure()
+    {
+        Assert.All(Moves, move =>
+        {
+            var points = Prepare(move);
+            Draw([.. points[100..], .. points.Reverse()], 0, 1);
+            Assert.True(_tracing.IsTracingCompleted);
+        });
+    }
+
+    /// <summary>Many children don't begin a circle where the path does.</summary>
+    [Theory, InlineData(0, 1, true), InlineData(1, 0, true), InlineData(0.4f, 0.6f, false)]
+    public void Circle_can_be_drawn_in_one_stroke_from_the_opposite_side(float from, float to, bool isCompleted)
+    {
+        var points = Prepare(Resources.Load<MoveDefinition>("FlightShow/Moves/Circle")!);
+        int half = points.Length / 2;
+        Draw([.. points[half..], .. points[..half]], from, to);
+        Assert.Equal(isCompleted, _tracing.IsTracingCompleted);
+    }
+
     [Fact]
     public void Scribbling_over_the_sheet_completes_no_figure()
     {
-        Assert.All(Resources.Load<MoveCollection>("FlightShow/Moves")!.Moves, move =>
+        Assert.All(Moves, move =>
         {
             Prepare(move);
             for (int i = 0; i < 300; i++)
@@ -62,6 +139,29 @@ public sealed class FigureTests : IDisposable
             Assert.False(_tracing.IsTracingCompleted);
         });
     }
+
+    /// <summary>Scribbles wildly over all figures, without lifting the finger.</summary>
+    [Theory, InlineData(3, 0), InlineData(6, 2), InlineData(12, 4)]
+    public void Wild_scribble_completes_few_figures(int seconds, int most)
+    {
+        int counted = Moves.Count(move =>
+        {
+            Prepare(move);
+            for (float time = 0; time < seconds; time += 1 / 60f)
+                Move(Middle + new Vector3(3 * Circle(time).X, 2.3f * Circle(time * 1.3f).Y, 0));
+            Lift();
+            return _tracing.IsTracingCompleted;
+        });
+        Assert.InRange(counted, 0, most);
+    }
+
+    private static IReadOnlyList<MoveDefinition> Moves => Resources.Load<MoveCollection>("FlightShow/Moves")!.Moves;
+    private static Vector3 Middle => new(0.35f, 0.3f, 0);
+
+    private static Vector3 Circle(float turns) => new(MathF.Cos(turns * MathF.Tau), MathF.Sin(turns * MathF.Tau), 0);
+
+    private static Vector3[] Sway(Vector3[] points, float sway, int attempt = 1) =>
+        [.. points.Select((point, i) => point + Circle(4f * i / points.Length + attempt * 0.3f) * sway * ScreenHeight)];
 
     private Vector3[] Prepare(MoveDefinition move)
     {

@@ -2,8 +2,9 @@ namespace Kestry.Tracing;
 
 /// <summary>A path that can be traced from anywhere, in both directions and in several parts.</summary>
 /// <remarks>
-/// The end of the line is always at the point nearest to the finger, but it only moves along the path. If the finger
-/// crosses another part of the path, the line doesn't jump there. To continue elsewhere, the player lifts the finger.
+/// A line begins where the finger lands, and its end follows the finger along the path. If the finger goes back over
+/// the line, the position goes with it, and the line can also grow at its other end. If the finger leaves the line, it
+/// has to come back to the position. To continue elsewhere, the player lifts it.
 /// </remarks>
 internal sealed class FreePath : TracedPath
 {
@@ -14,12 +15,13 @@ internal sealed class FreePath : TracedPath
     /// </summary>
     private const float MaxShortcut = 1.5f;
 
+    private readonly List<int> _reached = [];               // all points of the line
     private readonly bool[] _isReached;
     private readonly bool _isClosed;                        // the last point is next to the first one
+    private readonly List<int> _part = [];                  // the result of GetPart
     private int _current;                                   // the index of Position
-    private int _reachedCount;
     private bool _hasLanded;
-    private bool _isLost;                                   // the finger has left the path, and isn't back yet
+    private bool _isLost;                                   // the finger has left the line, and isn't back yet
 
     public FreePath(IEnumerable<Vector3> points, float range, Camera camera) : base(points, range, camera)
     {
@@ -28,21 +30,18 @@ internal sealed class FreePath : TracedPath
     }
 
     public override Vector3 Position => Points[_current];
-    public override int ReachedCount => _reachedCount;
-    public override bool IsGoodEnough => _reachedCount >= Points.Count * MinTracedPart;
+    public override int ReachedCount => _reached.Count;
+    public override bool IsGoodEnough => ReachedCount >= Points.Count * MinTracedPart;
 
     // ---- Following the finger ----
 
     public override bool Follow(Vector2 start, Vector2 finger)
     {
-        if (!_hasLanded)
-        {
-            if (!TryLand(start, finger)) return false;
-            // Until then, the direction of the finger isn't certain.
-            _hasLanded = Vector3.Distance(Project(start, _current), Project(finger, _current)) >= Range;
-        }
-        if (_isLost && GetDistance(finger, _current) >= Range) return false;
-        while (FindNearestAround(finger) is var nearest && nearest != _current) DrawTo(nearest);
+        if (!_hasLanded && !TryLand(start, finger)) return false;
+        if (_isLost && GetDistance(finger, _current) >= Range / 2) return false;
+        GrowTowards(finger);
+        bool isAtEnd = FindEnd(out _) == _current;
+        if (!isAtEnd || GetDistance(finger, _current) >= Range) _current = FindNearest(finger, _reached);
         _isLost = GetDistance(finger, _current) >= Range;
         return !_isLost;
     }
@@ -57,9 +56,11 @@ internal sealed class FreePath : TracedPath
     {
         int landing = FindLanding(start, finger);
         if (GetDistance(start, landing) >= Range) return false;
-        if (GetLength(_current, landing) < Range * MaxShortcut) DrawTo(landing);
+        // Close the gap if the player continues the line, but has not landed exactly at its end.
+        if (ReachedCount > 0 && GetDistance(start, _current) < Range) GrowTowards(start);
         _current = landing;
         Reach(landing);
+        _hasLanded = true;
         return true;
     }
 
@@ -81,58 +82,52 @@ internal sealed class FreePath : TracedPath
         return landing;
     }
 
-    /// <summary>
-    /// Returns the point nearest to the finger, among those that are in range and within a short way along the path.
-    /// </summary>
-    private int FindNearestAround(Vector2 finger)
+    private void GrowTowards(Vector2 finger)
     {
-        int nearest = _current;
-        float lowestDistance = Math.Min(Range, GetDistance(finger, _current));
-        for (int step = -1; step <= 1; step += 2)
-        {
-            float length = 0;
-            int previous = _current;
-            while (length < Range * MaxShortcut && GetIndex(previous + step) is var i and >= 0)
-            {
-                length += Vector3.Distance(Points[previous], Points[i]);
-                previous = i;
-                float distance = GetDistance(finger, i);
-                if (distance >= lowestDistance) continue;
-                nearest = i;
-                lowestDistance = distance;
-            }
-        }
-        return nearest;
-    }
-
-    private void DrawTo(int point)
-    {
-        int step = GetStep(_current, point);
-        while (_current != point)
+        int next = FindNext(finger, 1), previous = FindNext(finger, -1);
+        int step = GetDistance(finger, next) < GetDistance(finger, previous) ? 1 : -1;
+        int target = step > 0 ? next : previous;
+        if (_isReached[target]) return;
+        while (_current != target)
         {
             _current = GetIndex(_current + step);
             Reach(_current);
         }
     }
 
-    /// <summary>Returns the direction of the shortest way along the path: 1 towards its end, -1 towards its start.</summary>
-    private int GetStep(int from, int to)
+    /// <summary>Returns an end of the line, or the point beyond it that is nearest to the finger.</summary>
+    /// <remarks>
+    /// The position may be a short way before this end: after a sharp corner, an unsteady finger is often nearer to the
+    /// part before it.
+    /// </remarks>
+    private int FindNext(Vector2 finger, int step)
     {
-        bool isAcrossEnd = _isClosed && Math.Abs(to - from) > Points.Count / 2;
-        return to > from != isAcrossEnd ? 1 : -1;
+        int end = GetPart(_current, step, isReached: true)[^1];
+        return FindNearest(finger, GetPart(end, step, isReached: false));
     }
 
-    private float GetLength(int from, int to)
+    /// <summary>Returns a point and those after it, up to the length of a shortcut.</summary>
+    /// <param name="isReached">Whether to stop at the end of the line, or where the next line begins.</param>
+    private List<int> GetPart(int start, int step, bool isReached)
     {
+        _part.Clear();
+        _part.Add(start);
         float length = 0;
-        int step = GetStep(from, to);
-        for (int i = from; i != to;)
+        while (length < Range * MaxShortcut && GetIndex(_part[^1] + step) is var next and >= 0)
         {
-            int next = GetIndex(i + step);
-            length += Vector3.Distance(Points[i], Points[next]);
-            i = next;
+            if (_isReached[next] != isReached) break;
+            length += Vector3.Distance(Points[_part[^1]], Points[next]);
+            _part.Add(next);
         }
-        return length;
+        return _part;
+    }
+
+    private int FindNearest(Vector2 finger, List<int> points)
+    {
+        int nearest = points[0];
+        foreach (int point in points)
+            if (GetDistance(finger, point) < GetDistance(finger, nearest)) nearest = point;
+        return nearest;
     }
 
     /// <summary>Returns -1 beyond the ends of a path that is not closed.</summary>
@@ -146,13 +141,12 @@ internal sealed class FreePath : TracedPath
     {
         if (_isReached[point]) return;
         _isReached[point] = true;
-        _reachedCount++;
+        _reached.Add(point);
     }
 
     public override void Complete()
     {
-        Array.Fill(_isReached, true);
-        _reachedCount = Points.Count;
+        for (int i = 0; i < Points.Count; i++) Reach(i);
     }
 
     // ---- The line ----
@@ -183,7 +177,7 @@ internal sealed class FreePath : TracedPath
     private int FindEnd(out int step)
     {
         step = 1;
-        if (_reachedCount == 0) return _current;
+        if (ReachedCount == 0) return _current;
         for (int distance = 1; distance < Points.Count; distance++)
             for (step = 1; step >= -1; step -= 2)
                 if (GetIndex(_current + distance * step) is var next and >= 0 && !_isReached[next])
