@@ -517,6 +517,18 @@ public sealed class FurnishingTests : IDisposable
         Assert.InRange(globe.Transform.Position.X, table.Center.X, table.Max.X);
     }
 
+    /// <summary>The finger is also in front of the sofa behind the table.</summary>
+    [Fact]
+    public void Small_prop_released_over_a_table_in_front_of_a_sofa_stands_on_the_table()
+    {
+        PlaceProp("Furniture_Sofa_01", new(0, 0, 4.2f));
+        var table = PlaceProp("Furniture_DiningTable_01", new(0, 0, 2.6f)).Get<Collider>()!.Bounds;
+        var globe = PlaceProp("Decor_Globe", new(-3, 0, 1));
+        var top = table.Center with { Y = table.Max.Y };
+        Drag(globe, top);
+        AssertAt(top, globe);
+    }
+
     /// <summary>The globe is in front of the position where the stool is released.</summary>
     [Fact]
     public void Stool_can_be_put_behind_a_table_with_a_globe()

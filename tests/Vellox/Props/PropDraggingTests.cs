@@ -207,6 +207,115 @@ public sealed class PropDraggingTests : IDisposable
         AssertAt(middle + new Vector3(x, y, z), third, 0.2f);
     }
 
+    /// <summary>The crate in the back is hidden, but in line with the finger.</summary>
+    [Fact]
+    public void Crate_released_over_a_tower_does_not_land_on_a_lower_one_behind_it()
+    {
+        foreach (var position in (Vector3[])[new(0, 0, 1.3f), new(0, 0, 0), new(0, 0.71f, 0)]) CreateProp("Crate", position);
+        _play.StepFor(0.5f);
+        DragTo(_crate, new(0, 1.42f, 0));
+        AssertAt(new(0, 1.42f, 0), _crate, 0.2f);
+    }
+
+    /// <summary>
+    /// On the screen, the ground behind a crate is close above its top. The player may mean either of them, but not the
+    /// top again after taking the crate off it.
+    /// </summary>
+    [Fact]
+    public void Crate_that_landed_on_another_one_can_be_put_on_the_ground_behind_it()
+    {
+        var front = CreateProp("Crate", new(1, 0, -1));
+        _play.StepFor(0.5f);
+        var behind = front.Transform.Position + new Vector3(0, 0, 1.5f);
+        DragTo(_crate, behind);
+        AssertAt(front.Transform.Position + new Vector3(0, 0.71f, 0), _crate, 0.2f);
+        DragTo(_crate, behind);
+        AssertAt(behind, _crate);
+    }
+
+    /// <summary>Each time, the prop used to land 15 cm farther away.</summary>
+    [Fact]
+    public void Prop_that_is_dragged_back_to_its_position_has_not_moved()
+    {
+        var before = _crate.Transform.Position;
+        for (int i = 0; i < 3; i++)
+        {
+            var grip = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0));
+            _play.Hand.Drag(grip, grip + new Vector2(100, 0));
+            _play.Hand.Drag(grip + new Vector2(100, 0), grip);
+            _play.Hand.Lift();
+            _play.StepFor(0.5f);
+        }
+        AssertAt(before, _crate, 0.06f);
+    }
+
+    /// <summary>
+    /// One child builds towers, and another one puts crates on free ground beside and behind them. Their fingers miss by
+    /// up to a centimetre on a tablet.
+    /// </summary>
+    /// <param name="wish">The lowest percentage of crates that have to land where the child wants them.</param>
+    [Theory, InlineData("tower", 98), InlineData("ground", 91), InlineData("ground, second attempt", 97)]
+    public void Crates_land_where_unsteady_children_want_them(string wish, int minPercentage)
+    {
+        int count = 0, successes = 0;
+        for (int layout = 0; layout < 30; layout++)
+        {
+            var random = new Random(layout);
+            var towers = new List<SceneObject[]>();
+            while (towers.Count < 4)
+            {
+                var position = new Vector3(random.NextSingle() * 6 - 3, 0, random.NextSingle() * 5 - 3);
+                if (towers.Exists(tower => Vector3.Distance(tower[0].Transform.Position, position) < 1.1f)) continue;
+                int height = random.Next(1, 4);
+                towers.Add([.. Enumerable.Range(0, height).Select(i => CreateProp("Crate", position + new Vector3(0, 0.71f * i, 0)))]);
+            }
+            _play.StepFor(0.3f);
+            foreach (var tower in towers)
+            {
+                var top = tower[^1].Transform.Position + new Vector3(0, 0.71f, 0);
+                var target = wish == "tower" ? top : FindGroundNear(tower[0].Transform.Position, random);
+                if (!IsVisible(target)) continue;
+                _crate.Transform.Place(new(4, 0, -4.5f), Quaternion.Identity);
+                _play.StepFor(0.2f);
+                count++;
+                Drop(target, random);
+                bool isRetrying = wish.Contains("second") && _crate.Transform.Position.Y > 0.5f;
+                if (isRetrying) Drop(target, random);
+                var offset = _crate.Transform.Position - target;
+                if (Math.Abs(offset.Y) < 0.2f && offset.Length() < 1.2f) successes++;
+            }
+            foreach (var crate in towers.SelectMany(static tower => tower)) Objects.Destroy(crate);
+            _play.Step();
+        }
+        Assert.InRange(count, 60, 120);
+        Assert.InRange(100 * successes / count, minPercentage, 100);
+    }
+
+    private Vector3 FindGroundNear(Vector3 position, Random random)
+    {
+        for (int tries = 0; tries < 100; tries++)
+        {
+            var ground = position + new Vector3(random.NextSingle() * 3 - 1.5f, 0, random.NextSingle() * 3 - 1);
+            if (_crate.Need<StageModeProp>().CanPlaceObjectAt(ground) && IsVisible(ground)) return ground;
+        }
+        return new(0, -1, 0);
+    }
+
+    private static bool IsVisible(Vector3 point)
+    {
+        var sight = Camera.Main!.ScreenRay(OnScreen(point));
+        return Physics.Raycast(sight, out var hit) && Vector3.Distance(hit.Point, point) < 0.1f;
+    }
+
+    private void Drop(Vector3 target, Random random)
+    {
+        var miss = new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 0.08f * Display.Main.RenderingSize.Y;
+        var grip = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0));
+        _play.Hand.Drag(grip, grip + OnScreen(target) - OnScreen(_crate.Transform.Position) + miss, frames: 8);
+        _play.Hand.Lift();
+        _play.StepFor(0.7f, 1 / 30f);
+    }
+
     /// <summary>The sound of a tap depends on the surface below the crate.</summary>
     [Fact]
     public void Tapped_crate_finds_the_crate_below_it()

@@ -172,10 +172,13 @@ public partial class EditModeProp
         if (IsAutoPlaced) return IsWellVisibleAt(position);
         if (!IsDragging || Camera.Main is not { } camera) return true;
         var body = BodyAt(position);
-        int visiblePoints = 0;
+        int hiddenPoints = 0;
         foreach (var sample in s_samplePoints)
-            if (!IsHidden(new(camera.Transform.Position, body.Center + sample * body.Size))) visiblePoints++;
-        return visiblePoints > s_samplePoints.Length / 2;
+        {
+            if (!IsHidden(new(camera.Transform.Position, body.Center + sample * body.Size))) continue;
+            if (++hiddenPoints > s_samplePoints.Length / 2) return false;
+        }
+        return true;
     }
 
     private bool IsHidden(Sightline sight)

@@ -6,12 +6,8 @@ public partial class EditModeProp
     protected override bool IsStackable => _canPlaceOnStackingSurfaces;
     /// <remarks>Less than outdoors, because nothing can fall down in the room.</remarks>
     protected override float SupportedFraction => 0.5f;
-    /// <remarks>
-    /// Less than outdoors: furniture is easier to hit than a crate, and toys also belong on the floor beside it.
-    /// </remarks>
+    /// <remarks>Less than outdoors, because the camera is closer.</remarks>
     protected override float MaxMiss => 0.2f;
-    /// <remarks>The finger may hold the prop by its middle, above the edge of a table. The base is lower.</remarks>
-    protected override float MinSideFraction => 0.4f;
 
     /// <summary>True for a prop that could stand on a table, and doesn't stand on the floor.</summary>
     private bool IsOnTable
@@ -25,9 +21,9 @@ public partial class EditModeProp
     }
 
     /// <summary>Leaves space for the characters that sit on the same furniture.</summary>
-    protected override bool CanStandOnTopAt(Vector3 position)
+    protected override bool HasSpaceOnTopAt(Vector3 position)
     {
-        if (!base.CanStandOnTopAt(position)) return false;
+        if (!base.HasSpaceOnTopAt(position)) return false;
         var body = BodyAt(position);
         foreach (var other in _others)
         {

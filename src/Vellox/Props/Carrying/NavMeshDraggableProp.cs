@@ -195,7 +195,7 @@ public class NavMeshDraggableProp : DraggableProp
     /// Returns the nearest solid surface, or the surface of the water if that is nearer, so that a held prop stays
     /// above the water.
     /// </summary>
-    private Hit? Nearest(Ray ray)
+    protected Hit? Nearest(Ray ray)
     {
         int count = Physics.RaycastAll(ray, s_hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);
         Hit? nearest = null;
