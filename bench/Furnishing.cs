@@ -49,6 +49,41 @@ public static class Furnishing
         Measurements.Report("furniture: drag with 60 items, allocated", bytes, "bytes", 0);
     }
 
+    /// <summary>Drags a toy across rows of furniture, most of which is hidden behind the next row.</summary>
+    [Measure]
+    public static void Toy_in_a_full_room()
+    {
+        string[] rows = ["Furniture_Plant_01", "Furniture_Sofa_02", "Furniture_SideTable_01", "Furniture_Sofa_01", "Furniture_CoffeeTable_01", "Furniture_Credenza_01", "Furniture_DiningTable_01"];
+        Game.Start();
+        Travel("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall");
+        CoreServices.Get<IDollhouseService>()!.SetStatus(true);
+        for (int i = 0; i < 5 * rows.Length; i++) Bring(rows[i / 5], new(i % 5 * 2.1f - 4.2f, 0, i / 5 * 0.7f + 0.8f));
+        var proxy = Bring("Decor_Globe", new(0, 0, 0.4f));
+        Step(60);
+        var toy = proxy.Prop!;
+        var start = Camera.Main!.WorldToScreen(toy.Get<Collider>()!.Bounds.Center).XY();
+        toy.SimulateOnTouchBegan(new(0, start, default, 0, 1, TouchPhase.Began));
+        var samples = new List<double>();
+        var (width, height) = (Display.Main.RenderingSize.X, Display.Main.RenderingSize.Y);
+        for (int frame = 0; frame < 1000; frame++)
+        {
+            var finger = new Vector2(frame % 100 / 100f * width, (0.3f + frame / 100 * 0.05f) * height);
+            long before = Stopwatch.GetTimestamp();
+            toy.SimulateOnTouchMoved(new(0, finger, default, 0, 1, TouchPhase.Moved));
+            FrameLoop.Step(1 / 60f);
+            samples.Add(Stopwatch.GetElapsedTime(before).TotalMilliseconds);
+        }
+        samples.Sort();
+        Measurements.Report("furniture: drag a toy in a full room, slowest tenth", samples[^(samples.Count / 10)..].Average(), "ms", 5);
+    }
+
+    private static EditModePropProxy Bring(string id, Vector3 position)
+    {
+        var proxy = CoreServices.Get<IDollhousePropService>()!.Bring(id, AssetReference.To("Room/Items/" + id), isUnique: false);
+        proxy.Transform.Position = position;
+        return proxy;
+    }
+
     [Measure]
     public static void Tray_with_60_paints()
     {
