@@ -614,6 +614,27 @@ public sealed class StagePropTests : IDisposable
         _play.LeadCharacter(() => before[0], until: () => skittles.Zip(before).Any(static pair => Vector3.Distance(pair.First.Position, pair.Second) > 0.1f));
     }
 
+    // ---- Props stay where the player has put them ----
+
+    /// <summary>Characters used to walk into the corners of barrels.</summary>
+    [Fact]
+    public void Barrel_stays_in_place_when_a_character_walks_around_it()
+    {
+        _play.RemoveStrollers();
+        var barrel = FindProp("StreetBarrel");
+        var middle = new Vector3(-0.5f, 0, -4);
+        for (int i = 0; i < 8; i++)
+        {
+            var direction = Vector3.Transform(new(2, 0, 0), Maths.Rotation(i * 70, Vector3.UnitY));
+            PlayerNavigator.SetPosition(middle - direction);
+            barrel.Place(middle, Maths.Rotation(i * 25, Vector3.UnitY));
+            _play.StepFor(0.6f);
+            PlayerNavigator.SetDestination(middle + direction, overrideControlLock: false);
+            _play.StepFor(3);
+            AssertAt(middle, "StreetBarrel");
+        }
+    }
+
     private static void AssertAt(Vector3 expected, string name) =>
         Assert.True(Vector3.Distance(expected, FindProp(name).Position) < 0.1f, $"{name} is at {FindProp(name).Position} instead of {expected}");
 }
