@@ -635,6 +635,40 @@ public sealed class StagePropTests : IDisposable
         }
     }
 
+    /// <summary>Bowling pins used to return to their first positions.</summary>
+    [Theory, InlineData(0.45f, -0.3f), InlineData(-2, -1.2f)]
+    public void Bowling_pin_stands_up_where_the_player_has_put_it(float x, float z)
+    {
+        _play.Travel("Beach");
+        _play.RemoveStrollers();
+        var pin = FindProp("SkittleTeal1");
+        Tansy.Object.Get<Navigator>()!.Warp(pin.Position + new Vector3(1.5f, 0, -2));
+        _play.StepFor(2);
+        var grip = OnScreen(pin.Position + Up(0.31f));
+        _play.Hand.Drag(grip, grip + OnScreen(pin.Position + new Vector3(x, 0, z)) - OnScreen(pin.Position), frames: 20);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        var position = pin.Position;
+        KnockOver();
+        Tansy.Object.Get<Navigator>()!.Warp(position + new Vector3(4, 0, -2));
+        _play.StepUntil(() => Maths.Angle(pin.Up, Vector3.UnitY) < 5, seconds: 20);
+        _play.StepFor(1);
+        AssertAt(position, "SkittleTeal1");
+
+        KnockOver();
+        _play.Travel("SaltmereBay");
+        _play.Travel("Beach");
+        _play.StepFor(1);
+        AssertAt(position, "SkittleTeal1");
+        Assert.InRange(Maths.Angle(FindProp("SkittleTeal1").Up, Vector3.UnitY), 0, 5);
+
+        void KnockOver()
+        {
+            pin.Object.Get<Rigidbody>()!.AddImpulse(new(-0.3f, 0, 0), pin.Position + Up(0.6f));
+            _play.StepUntil(() => Maths.Angle(pin.Up, Vector3.UnitY) > 50, seconds: 4);
+        }
+    }
+
     private static void AssertAt(Vector3 expected, string name) =>
         Assert.True(Vector3.Distance(expected, FindProp(name).Position) < 0.1f, $"{name} is at {FindProp(name).Position} instead of {expected}");
 }

@@ -5,9 +5,10 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>A bowling pin that hops back to its initial position after it was knocked over or pushed aside.</summary>
+/// <summary>A bowling pin that stands up again where the player has put it, or at its initial position.</summary>
 /// <remarks>
-/// When at least one pin has fallen, and all pins have been at rest for a while, they hop back one after the other.
+/// When at least one pin has fallen, and all pins have been at rest for a while, those that have fallen or were pushed
+/// aside hop back one after the other.
 /// </remarks>
 public sealed class BowlingPinReset : Component
 {
@@ -18,7 +19,6 @@ public sealed class BowlingPinReset : Component
     // Metres
     private const float HopHeight = 0.5f, MinCharacterDistance = 1.2f;
     private const float MinDisplacement = 0.05f;
-    private const float MaxDisplacement = 0.6f;             // an upright pin farther away was carried there
 
     private const float MinUprightY = 0.9f;
 
@@ -29,6 +29,10 @@ public sealed class BowlingPinReset : Component
 
     private AdventureModeProp _pin = null!;
     private Tween? _hop;
+    /// <summary>Where the pin stands up again, in world space.</summary>
+    private (Vector3 Position, Vector3 Angles) _home;
+    /// <summary>True from when the player picks the pin up until it stands still again.</summary>
+    private bool _isCarried = true;
 
     static BowlingPinReset() => Statics.Resetting += static () =>
     {
@@ -37,32 +41,45 @@ public sealed class BowlingPinReset : Component
     };
 
     private bool IsFallen => Transform.Up.Y < MinUprightY;
-    private bool IsDisplaced =>
-        Vector3.Distance(Transform.Position, _pin.InitialPlacement.Position) is > MinDisplacement and < MaxDisplacement;
+    private bool IsAway => IsFallen || Vector3.Distance(Transform.Position, _home.Position) > MinDisplacement;
     private bool IsMoving => _hop is not null || _pin.IsHeld || _pin.Rigidbody is not { IsAtRest: true };
-    private bool IsInitialPositionFree => CharacterUtilities.ActiveCharacter?.SceneObject is not { } character || Vector3.Distance(character.Transform.Position, _pin.InitialPlacement.Position) > MinCharacterDistance;
+    private bool IsHomeFree =>
+        CharacterUtilities.ActiveCharacter?.SceneObject is not { } character
+        || Vector3.Distance(character.Transform.Position, _home.Position) > MinCharacterDistance;
 
     protected override void OnWake() => _pin = Object.Need<AdventureModeProp>();
     protected override void OnEnabled() => s_pins.Add(this);
 
+    protected override void OnStart()
+    {
+        _home = IsFallen ? _pin.InitialPlacement : (Transform.Position, Transform.Euler);
+        _isCarried = false;
+    }
+
+    /// <remarks>The player finds all pins upright on the next visit.</remarks>
     protected override void OnDisabled()
     {
         s_pins.Remove(this);
-        if (_hop is null) return;
-        _hop.Kill();
-        EndHop();
+        _hop?.Kill();
+        if (_hop is not null || IsAway && !_isCarried) EndHop();
     }
 
-    /// <summary>Only the first bowling pin in <see cref="s_pins"/> checks the state of all pins.</summary>
+    /// <remarks>Only the first bowling pin in <see cref="s_pins"/> checks the state of all pins.</remarks>
     protected override void Update()
     {
+        _isCarried |= _pin.IsHeld;
+        if (_isCarried && !IsMoving && !IsFallen)
+        {
+            _home = (Transform.Position, Transform.Euler);
+            _isCarried = false;
+        }
         if (!ReferenceEquals(s_pins[0], this)) return;
         bool isOver = s_pins.Exists(static pin => pin.IsFallen) && !s_pins.Exists(static pin => pin.IsMoving);
         s_restTime = isOver ? s_restTime + Clock.Delta : 0;
-        if (s_restTime < ResetDelay || !StageVisibility.IsStageVisible || !s_pins.TrueForAll(static pin => pin.IsInitialPositionFree)) return;
+        if (s_restTime < ResetDelay || !StageVisibility.IsStageVisible || !s_pins.TrueForAll(static pin => pin.IsHomeFree)) return;
         float delay = 0;
         foreach (var pin in s_pins)
-            if (pin.IsFallen || pin.IsDisplaced) pin.Hop(delay += HopInterval);
+            if (pin.IsAway) pin.Hop(delay += HopInterval);
     }
 
     /// <summary>While it hops, the pin does not push other objects and can't be picked up.</summary>
@@ -70,8 +87,10 @@ public sealed class BowlingPinReset : Component
     {
         SetPhysicsEnabled(false);
         _pin.SetTouchManagerRegistration(false);
-        var (position, angles) = _pin.InitialPlacement;
-        _hop = new Sequence().Insert(delay, Transform.JumpTo(position, HopHeight, 1, HopDuration)).Insert(delay, Transform.TurnTo(angles, HopDuration)).OnComplete(() =>
+        _hop = new Sequence()
+            .Insert(delay, Transform.JumpTo(_home.Position, HopHeight, 1, HopDuration))
+            .Insert(delay, Transform.TurnTo(_home.Angles, HopDuration))
+            .OnComplete(() =>
         {
             EndHop();
             _pin.SetTouchManagerRegistration(true);
@@ -83,7 +102,7 @@ public sealed class BowlingPinReset : Component
     {
         _hop = null;
         SetPhysicsEnabled(true);
-        _pin.ResetPlacement();
+        _pin.PlaceAt(_home.Position, _home.Angles);
     }
 
     private void SetPhysicsEnabled(bool isEnabled)
