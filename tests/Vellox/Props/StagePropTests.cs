@@ -616,6 +616,41 @@ public sealed class StagePropTests : IDisposable
 
     // ---- Props stay where the player has put them ----
 
+    /// <summary>The character always arrives at the same position, and used to push the crates away.</summary>
+    [Fact]
+    public void Crates_stay_where_the_character_arrives()
+    {
+        ThereAndBack();
+        var arrival = Tansy.Position;
+        Tansy.Object.Get<Navigator>()!.Warp(arrival + new Vector3(0, 0, -3));
+        _play.StepFor(0.5f);
+        FindProp("SquareCrate2").Position = arrival;
+        FindProp("SquareCrate1").Position = arrival + new Vector3(0.75f, 0, 0.3f);
+        _play.StepFor(1);
+        var (first, second) = (FindProp("SquareCrate2").Position, FindProp("SquareCrate1").Position);
+        ThereAndBack();
+        AssertCratesAreInPlace();
+
+        _play.Restart();
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.StepFor(2);
+        AssertCratesAreInPlace();
+
+        void ThereAndBack()
+        {
+            _play.Travel("Beach");
+            _play.Travel("SaltmereBay");
+            _play.StepFor(2);
+        }
+
+        void AssertCratesAreInPlace()
+        {
+            AssertAt(first, "SquareCrate2");
+            AssertAt(second, "SquareCrate1");
+            Assert.True(Vector3.Distance(first, Tansy.Position) > 0.5f, "the character stands in the crate");
+        }
+    }
+
     /// <summary>Characters used to walk into the corners of barrels.</summary>
     [Fact]
     public void Barrel_stays_in_place_when_a_character_walks_around_it()
