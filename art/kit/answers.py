@@ -103,6 +103,25 @@ def _seat(name, model, shape, answers):
     return {"name": name, "active": False, "components": parts, "children": [root, marker, before, *places, *sum(ways, [])]}
 
 
+def loaded(seat, high, wide):
+    """Lets the player put buckets and crates into a prop with seats, such as a boat. They stand on its benches, at the height `high`. `wide` is the space
+    (x, z) between its sides.
+
+    The collider around the seats is as high as the sides. So it only receives taps, and a lower one carries what is in the boat.
+    """
+    def write(name, model):
+        thing = seat(name, model)
+        around = next(part for part in thing["components"] if part["type"] == "BoxCollider")
+        (x, _, z), (width, _, depth) = around["Center"], around["Size"]
+        around["IsTrigger"] = True
+        hull = {"type": "BoxCollider", "Center": [x, high / 2 - .02, z], "Size": [width, high - .04, depth]}
+        benches = {"type": "BoxCollider", "Center": [0, high / 2, 0], "Size": [wide[0], high, wide[1]]}
+        thing["children"] += [{"name": "Hull", "components": [hull]}, {"name": "Benches", "components": [{"type": "StackingSurface"}, benches]}]
+        return thing
+
+    return write
+
+
 def _box_around(shape, margin=.04, back=.6):
     """A collider around the seats of a shape and their backs. The margin makes them easier to hit."""
     high = max(seat.at[2] for seat in shape.seats)

@@ -16,7 +16,7 @@ import numpy as np
 HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 from animals import gull
-from answers import answer, bumped, carried, humming, pin, touched_on_model, untouchable, visited, with_seats, write_props
+from answers import answer, bumped, carried, humming, loaded, pin, touched_on_model, untouchable, visited, with_seats, write_props
 from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands, smooth
 from glb import shade, trim, write
@@ -610,6 +610,7 @@ THINGS = with_seats(SANDS | {  # props that react to the player; everything else
     "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", burst=SPARKS, tags=["SoccerNetProp"]), "Shake"),
     **{name: pin(carried(.62, (.17, .17), .18, .3)) for name in ("Skittle", "SkittleTeal")}, "BucketTeal": carried(.4, (.44, .44), 1, .1, stacks=True)
 }, MODELS)
+THINGS["RowingBoat"] = loaded(THINGS["RowingBoat"], .54, (.9, 1.9))
 OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "toy_ball": "ToyBall"}  # the same props as in all locations
 LOOSE = (*OF_PROPS, "BucketTeal", "Skittle", "SkittleTeal")  # these make room by themselves
 

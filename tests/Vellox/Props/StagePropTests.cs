@@ -704,6 +704,32 @@ public sealed class StagePropTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Bucket_released_over_the_rowing_boat_stays_in_it()
+    {
+        _play.Travel("Beach");
+        var (bucket, boat) = (FindProp("BucketTeal2"), FindProp("RowingBoat1"));
+        Tansy.Object.Get<Navigator>()!.Warp(new(2.2f, 0, 4.2f));
+        _play.StepFor(2);
+        var grip = OnScreen(bucket.Position + Up(0.2f));
+        _play.Hand.Drag(grip, grip + OnScreen(boat.Position + Up(0.5f)) - OnScreen(bucket.Position), frames: 20);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        AssertIsInBoat();
+        _play.Restart();
+        StartInTown();
+        _play.Travel("Beach");
+        _play.StepFor(1);
+        AssertIsInBoat();
+
+        void AssertIsInBoat()
+        {
+            var offset = FindProp("BucketTeal2").Position - FindProp("RowingBoat1").Position;
+            Assert.InRange(offset.Y, 0.4f, 0.7f);
+            Assert.InRange(offset.WithY(0).Length(), 0, 0.6f);
+        }
+    }
+
     private static void AssertAt(Vector3 expected, string name) =>
         Assert.True(Vector3.Distance(expected, FindProp(name).Position) < 0.1f, $"{name} is at {FindProp(name).Position} instead of {expected}");
 }
