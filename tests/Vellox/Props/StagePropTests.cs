@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.TouchInput;
@@ -71,6 +72,61 @@ public sealed class StagePropTests : IDisposable
             Assert.All(prop.Object.AllInChildren<MeshRenderer>(), static part => Assert.Equal(1, Camera.Main!.Get<KeepInSight>()!.VisibilityOf(part).Opacity));
         }
         Assert.Equal(isDragged, prop.Get<AdventureModeProp>()?.IsHeld == true);
+    }
+
+    /// <param name="distance">How far the player dances away from the music box, in metres.</param>
+    [Theory, InlineData(7, true), InlineData(12, false)]
+    public void Music_box_plays_until_the_player_has_walked_away(float distance, bool isHeard)
+    {
+        var box = FindProp("MusicBox1");
+        var beside = box.Position.WithY(0) + new Vector3(0, 0, -1.5f);
+        GoTo(beside);
+        _play.Hand.Tap(Play.PointOf(box.Object));
+        _play.StepFor(20);
+        AssertHeard(true);
+        foreach (bool isMuted in (bool[])[true, false])
+        {
+            AudioManager.Instance.MuteSFX(isMuted);
+            _play.StepFor(0.5f);
+            Assert.Equal(!isMuted, AudioPause.IsPaused(Sounds.Music));
+        }
+
+        GoTo(box.Position.WithY(0) + new Vector3(-distance, 0, 0));
+        AssertHeard(isHeard);
+        GoTo(beside);
+        AssertHeard(isHeard);
+        _play.Hand.Tap(Play.PointOf(box.Object));
+        _play.StepFor(0.5f);
+        AssertHeard(!isHeard);
+
+        void GoTo(Vector3 position)
+        {
+            Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, position);
+            _play.StepFor(2.5f);
+        }
+
+        // Either the music box or the music of the town can be heard, and never both.
+        void AssertHeard(bool isBoxHeard) =>
+            Assert.Equal((isBoxHeard, isBoxHeard), (box.Object.Need<TapPropAudio>().IsLooping, AudioPause.IsPaused(Sounds.Music)));
+    }
+
+    [Fact]
+    public void Stacked_crates_knock_only_after_the_loading_screen_has_disappeared()
+    {
+        _play.EnterDirectly("Beach");
+        bool hasKnocked = false;
+        FrameLoop.Draw += Listen;
+        _play.EnterDirectly("SaltmereBay");
+        _play.StepFor(1);
+        Assert.False(hasKnocked);
+
+        var crate = FindProp("SquareCrate3");                // stands on another one
+        crate.Position += new Vector3(0, 0.3f, 0);
+        _play.StepFor(1);
+        Assert.True(hasKnocked);
+        FrameLoop.Draw -= Listen;
+
+        void Listen() => hasKnocked |= AudioManager.Instance.SFXAudioSourceList.Exists(static source => source is { IsPlaying: true, Clip.Name: "KnockWood" });
     }
 
     [Fact]

@@ -63,6 +63,7 @@ public static class AudioPause
 
     private static void SetRequest(object owner, Sounds sounds)
     {
+        if (sounds == s_requests.GetValueOrDefault(owner)) return;
         if (sounds == 0) s_requests.Remove(owner);
         else s_requests[owner] = sounds;
         AudioGroup.Default.IsPaused = IsPaused(Sounds.Others);

@@ -2,6 +2,7 @@ using Kestry.Animations;
 using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.Props.Audio;
 
 namespace Kestry.Vellox.Props
@@ -29,9 +30,15 @@ namespace Kestry.Vellox.Props
     }
 
     /// <summary>Plays a sound when the prop is tapped.</summary>
-    /// <remarks>With <c>_toggleAudio</c>, the sound loops until the next tap.</remarks>
+    /// <remarks>
+    /// With <c>_toggleAudio</c>, the sound loops until the next tap. With <c>_pausesMusic</c>, it also ends when the
+    /// player character has walked away.
+    /// </remarks>
     public sealed class TapPropAudio : TapReaction
     {
+        /// <summary>Metres between the prop and the player character.</summary>
+        private const float MaxMusicDistance = 10;
+
         [Authored] private bool _toggleAudio = false;
         /// <summary>If true, the music pauses while the sound loops.</summary>
         /// <remarks>For sounds that are music themselves. Not used without <c>_toggleAudio</c>.</remarks>
@@ -69,10 +76,19 @@ namespace Kestry.Vellox.Props
 
         private IEnumerator PauseMusic(PropLoop loop)
         {
-            AudioPause.Request(this, Sounds.Music);
-            while (loop.IsAudible) yield return null;
+            while (loop.IsPlaying)
+            {
+                if (HasPlayerLeft) loop.Stop(fadeOut: true);
+                // Parents can switch off the sound effects, but not the music.
+                if (loop.IsAudible) AudioPause.Request(this, Sounds.Music);
+                else AudioPause.Release(this);
+                yield return null;
+            }
             AudioPause.Release(this);
         }
+
+        private bool HasPlayerLeft => CharacterUtilities.ActiveCharacter?.SceneObject is { } character
+            && Vector3.Distance(character.Transform.Position, Transform.Position) > MaxMusicDistance;
     }
 
     /// <summary>Plays particles when the prop is tapped.</summary>
