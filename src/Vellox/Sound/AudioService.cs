@@ -1,5 +1,7 @@
 using Kestry.Audio;
+using Kestry.Core;
 using Kestry.Flow;
+using Kestry.LoadingScreens;
 using Kestry.Settings.Configurations;
 using Kestry.Vellox.Locations;
 using Kestry.Voiceovers;
@@ -128,9 +130,20 @@ public sealed class AudioService : IAudioService, IDisposable
         if (clip is not null) Manager?.StopSFX(clip);
     }
 
-    /// <summary>False while another view, such as the map or a dialog, is open over the stage.</summary>
-    private static bool IsStageShowing =>
-        !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is Theatre.StageView;
+    /// <summary>
+    /// False while a loading screen or another view, such as the map or a dialog, covers the stage.
+    /// </summary>
+    /// <remarks>
+    /// Behind the loading screen, props settle down. Without this check, all crates and barrels would knock at once.
+    /// </remarks>
+    private static bool IsStageShowing
+    {
+        get
+        {
+            if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return false;
+            return !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is Theatre.StageView;
+        }
+    }
 
     // ---- Looping sounds ----
 

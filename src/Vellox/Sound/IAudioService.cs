@@ -24,7 +24,7 @@ public interface IAudioService
     /// limit.
     /// </param>
     /// <param name="isStageSFX">
-    /// If true, plays nothing while another view, such as the map or a dialog, is open over the stage.
+    /// If true, plays nothing while a loading screen or another view, such as the map or a dialog, covers the stage.
     /// </param>
     void PlayRandomSFX(AudioClip?[]? clips, int maxClipCount, bool isStageSFX);
     void PlaySFX(AudioClip? clip, bool isStageSFX);
