@@ -222,6 +222,29 @@ public sealed class GatherTests : IDisposable
         Assert.Contains(voiceovers, name => name.StartsWith(questGiver.ThemeData.ItemOutroVoiceOver!.Name.Replace("_MARE", "")));
     }
 
+    /// <param name="idleFrom">The seconds left when the character stops. A reminder is due ten seconds later.</param>
+    [Theory, InlineData("20", true), InlineData("16", false), InlineData("12", false)]
+    public void Idle_player_hears_either_a_reminder_or_that_the_time_is_nearly_up(string idleFrom, bool isReminded)
+    {
+        Gather(Begin(GetQuestGiver(isTimed: true)), 1);
+        var clock = Assert.Single(Objects.FindActive<GatherTimerOnScreenMarkerVisuals>()).Object.InChildren<TextMesh>()!;
+        var step = new Vector3(0.5f, 0, 0);
+        while (clock.Value != idleFrom)
+        {
+            GoTo(Character!.SceneObject!.Transform.Position + step);
+            _play.StepFor(0.8f, 0.1f);
+            step = -step;
+        }
+        var voiceovers = new List<string>();
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line.IsPlaying) voiceovers.Add(line.Resource.ResourceName);
+        };
+        _play.StepUntil(static () => ItemsOnGround.Length == 0, seconds: 25, delta: 0.1f);
+        string[] ending = ["VO_GATHER_FOURLEFT", "VO_GATHER_BACK"];
+        Assert.Equal(isReminded ? ["VO_GATHER_START", .. ending] : ending, voiceovers);
+    }
+
     /// <summary>The map interrupts the last animation of the timer.</summary>
     [Fact]
     public void Opening_the_map_when_the_time_is_up_does_not_block_the_mission()

@@ -24,6 +24,11 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     /// <see cref="IdleReminderTimer"/>.
     /// </remarks>
     private const float ReminderTime = 10;
+    /// <summary>Seconds left at which the narrator says "We're nearly done!".</summary>
+    private const float NearlyDoneTime = 4;
+    /// <summary>Seconds left from which on the player isn't reminded to pick up items.</summary>
+    /// <remarks>The reminder takes up to 4 seconds, and would drown out "We're nearly done!".</remarks>
+    private const float LastReminderTime = NearlyDoneTime + 4;
 
     private static readonly Vector3 s_clockOffset = new(0, 1, 0), s_hotspotLocation = new(0, 0, -12);
 
@@ -241,7 +246,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     private void OnActivityTimerUpdated(ITimer timer)
     {
-        if (timer.TimeRemaining <= 4 && !_playedFourSecondVO)
+        if (timer.TimeRemaining <= LastReminderTime) _pickUpTimer.Stop();
+        if (timer.TimeRemaining <= NearlyDoneTime && !_playedFourSecondVO)
         {
             _playedFourSecondVO = true;
             // It says that the player is nearly done, which is wrong as long as no item has been found.
