@@ -2,7 +2,11 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Triggers reminders while the player character is idle. Each movement restarts the timer.</summary>
+/// <summary>Triggers reminders while the player character is idle.</summary>
+/// <remarks>
+/// The character has to be idle for the duration of the timer. But a movement doesn't shorten the wait for the next
+/// reminder. Otherwise, players who walk around would hear the same reminder at each stop.
+/// </remarks>
 internal sealed class IdleReminderTimer(object owner, float seconds) : ReminderTimer(owner, seconds)
 {
     private const float MinMoveDistance = 0.3f;
@@ -11,9 +15,12 @@ internal sealed class IdleReminderTimer(object owner, float seconds) : ReminderT
 
     public override void UpdateTime()
     {
-        if (IsStarted && !IsPaused && HasCharacterMoved()) Start();
+        if (IsStarted && !IsPaused && HasCharacterMoved()) Delay();
         base.UpdateTime();
     }
+
+    /// <summary>Lets at least the duration of the timer pass until the next reminder.</summary>
+    public void Delay() => TimeRemaining = Math.Max(TimeRemaining, Duration);
 
     private bool HasCharacterMoved()
     {

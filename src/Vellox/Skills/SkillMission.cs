@@ -347,6 +347,12 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
 
     private void Remind(IdleReminderTimer timer)
     {
+        // On the same part of the trail, the reminders don't become more frequent again: the player knows what to do.
+        if (timer.IsStarted)
+        {
+            timer.Delay();
+            return;
+        }
         StopReminders();
         if (!IsGoalReached) timer.Start();
     }
@@ -355,6 +361,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     {
         if (IsGoalReached || FollowPath is not { IsActive: true } trail) return;
         _assets.PlayVoiceOver(trail.IsGoalShown ? EndReminder : RevealReminder);
+        StopReminders();
         Remind();
     }
 

@@ -4,7 +4,8 @@ namespace Kestry.Vellox.Audio;
 /// <remarks>
 /// <para>All spoken reminders follow these rules.</para>
 /// <para>After each reminder, the wait for the next one doubles, until it is a minute.
-/// When the player makes progress, the first wait applies again.</para>
+/// When the player makes progress, the first wait applies again.
+/// Following a trail doesn't count: there, the reminder stays the same, and the player has understood it.</para>
 /// <para>After three reminders without any input, probably nobody is playing any more.
 /// There are no further reminders until the next touch, key press or movement of the mouse.
 /// Then, the first wait applies again.</para>

@@ -225,6 +225,35 @@ public sealed class CritterRescueTests : IDisposable
         Assert.Equal(4, reminderTimes.Count);
     }
 
+    /// <param name="stepLength">
+    /// How far the character walks towards the gull, in metres. If 0, it only walks to and fro.
+    /// </param>
+    [Theory, InlineData(0), InlineData(1)]
+    public void Player_who_often_stops_hears_few_reminders(float stepLength)
+    {
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        int reminderCount = 0;
+        VoiceoverManager.VoiceoverStarted += voiceover =>
+        {
+            if (voiceover is { IsPlaying: true, Resource.Name: "VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER" }) reminderCount++;
+        };
+        for (int step = 0; step < 6; step++)
+        {
+            _play.StepFor(6);
+            var position = Character!.SceneObject!.Transform.Position;
+            var toGull = (GullPosition - position).WithY(0);
+            var path = stepLength > 0
+                ? toGull.Normalized() * Math.Min(stepLength, toGull.Length())
+                : new Vector3(step % 2 == 0 ? 1 : -1, 0, 0);
+            _play.Hand.PressKey(Key.Space);                  // a sign that somebody is still playing
+            ActiveNavigator.SetDestination(position + path, overrideControlLock: false);
+            _play.StepFor(0.5f);
+        }
+        Assert.InRange(reminderCount, 2, 3);                 // in 39 seconds
+    }
+
     [Fact]
     public void Rescue_can_be_restarted_after_a_character_change_and_completed_by_touch()
     {
