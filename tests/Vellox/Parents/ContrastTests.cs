@@ -58,6 +58,60 @@ public sealed class ContrastTests : IDisposable
         Assert.True(_pale.Count == 0, string.Join('\n', _pale));
     }
 
+    /// <remarks>Success criteria 2.4.7 and 1.4.11 of the guidelines.</remarks>
+    [Fact]
+    public void Control_that_Enter_presses_has_a_visible_outline_on_each_screen()
+    {
+        _play.Start();
+        foreach (var type in Enum.GetValues<AgeGateChallengeType>()) OpenAndPressKeys("AgeGate", () => CreateGate(type).ShowAgeGate());
+        OpenAndPressKeys("MixedAudienceGate", static () => new AgeGateBuilder { FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE" }.ShowAgeGate());
+        foreach (var (view, action) in ((string, string)[])[("DialogPrompt", "GO_TO_DIALOG_PROMPT"), ("LegalPrompt", "GO_TO_LEGAL_PROMPT")])
+            OpenAndPressKeys(view, () => new DialogBuilder { FlowAction = action, TitleText = "Title", MessageText = "Message", CancelButtonText = "No", ConfirmButtonText = "Yes" }.ShowDialog());
+        _play.OpenSettings();
+        PressKeys(Enumerable.Repeat(Key.Down, 14).Append(Key.Left));
+        Assert.True(_pale.Count == 0, string.Join('\n', _pale));
+
+        void OpenAndPressKeys(string name, Action open)
+        {
+            open();
+            _play.AwaitView(name);
+            _play.StepFor(0.5f);                             // until the panel has stopped moving
+            PressKeys([Key.Down, Key.Down, Key.Right, Key.Up, Key.Up, Key.Up]);
+            _play.Hand.PressKey(Key.Escape);
+            _play.AwaitView("LandingPage");
+        }
+
+        void PressKeys(IEnumerable<Key> keys)
+        {
+            foreach (var key in keys)
+            {
+                _play.Hand.PressKey(key);
+                _play.StepFor(0.6f);                         // until the list has scrolled to the control
+                MeasureOutline();
+            }
+        }
+    }
+
+    /// <summary>Measures how thick the visible part of the outline is, on average.</summary>
+    private void MeasureOutline()
+    {
+        const float minThickness = 2;                        // pixels
+        var control = EventSystem.Current!.Selected!;
+        var outline = Objects.Find("SelectionFrame")!;
+        Draw(_shown);
+        outline.SetActive(false);
+        Draw(_hidden);
+        outline.SetActive(true);
+        int visible = 0;
+        for (int i = 0; i < _shown.Pixels.Length; i++)
+            if (Contrast(FlashMeter.LuminanceOf(_shown.Pixels[i]), FlashMeter.LuminanceOf(_hidden.Pixels[i])) >= MinLargeContrast) visible++;
+        var size = AreaOf((LayoutRect)control.Transform).Size;
+        float thickness = visible / (2 * (size.X + size.Y));
+        if (thickness < minThickness) _pale.Add($"{FlowManager.Instance.CurrentView!.Name}: the outline of {control.Name} is only {thickness:0.0} pixels thick");
+    }
+
+    private static float Contrast(float one, float other) => (Math.Max(one, other) + 0.05f) / (Math.Min(one, other) + 0.05f);
+
     private static AgeGateBuilder CreateGate(AgeGateChallengeType type) => new() { ChallengeType = type, ChallengeParameters = { [AgeGateChallengeParameters.AppName] = "Hello" } };
 
     private void MeasureView(string name, Action open)
@@ -103,7 +157,7 @@ public sealed class ContrastTests : IDisposable
         float largest = pixels.Max(Difference);
         pixels.RemoveAll(pixel => Difference(pixel) < 0.9f * largest);
         float inner = pixels.Average(static pixel => pixel.Text), outer = pixels.Average(static pixel => pixel.Background);
-        return (Math.Max(inner, outer) + 0.05f) / (Math.Min(inner, outer) + 0.05f);
+        return Contrast(inner, outer);
 
         static float Difference((float Text, float Background) pixel) => Math.Abs(pixel.Text - pixel.Background);
     }

@@ -120,6 +120,51 @@ public sealed class SettingsTests
     }
 
     [Fact]
+    public void Settings_can_be_used_with_the_keyboard_alone()
+    {
+        using var play = new Play();
+        play.Start();
+        play.OpenSettings();
+        play.Hand.PressKey(Key.Enter);                       // as if to confirm the numbers of the age gate
+        Assert.True(UserPreferences.MusicEnabled);
+        play.Hand.PressKey(Key.Enter);
+        Assert.False(UserPreferences.MusicEnabled);
+        for (int i = 0; i < 20 && EventSystem.Current!.Selected!.Name != "Row06Help"; i++) play.Hand.PressKey(Key.Down);
+        play.Hand.PressKey(Key.Enter);
+        play.AwaitView("DialogPrompt");
+        play.Hand.PressKey(Key.Enter);
+        play.AwaitView("Settings");
+        Assert.Equal("Row06Help", EventSystem.Current!.Selected!.Name);
+    }
+
+    [Fact]
+    public void Enter_after_a_click_outlines_the_control_and_does_not_press_it()
+    {
+        using var play = new Play();
+        play.Start();
+        play.OpenSettings();
+        var music = In("Row00Music", "Switch");
+        play.Tap(music);
+        foreach (bool isEnabled in (bool[])[false, true])
+        {
+            Assert.Null(Objects.Find("SelectionFrame"));
+            play.Hand.PressKey(Key.Enter);
+            Assert.Equal(isEnabled, UserPreferences.MusicEnabled);
+            Assert.Same(music.Transform, Objects.Find("SelectionFrame")!.Transform.Parent);
+            play.StepFor(1);                                 // otherwise, both taps would count as one
+            play.Tap(music);
+        }
+
+        Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List").VerticalNormalized = 0;
+        play.StepFor(0.5f);
+        play.Tap("Row06Help");
+        play.AwaitView("DialogPrompt");
+        play.Hand.PressKey(Key.Enter);
+        play.Hand.PressKey(Key.Enter);
+        play.AwaitView("Settings");
+    }
+
+    [Fact]
     public void Arrow_keys_select_only_visible_controls_of_the_settings()
     {
         using var play = new Play();

@@ -14,6 +14,14 @@ public class InputModule : Component
     private MoveDirection _lastMove = MoveDirection.None;
     private MoveEvent? _move;
     private bool _hasMouse;
+    private SceneObject? _clicked;                           // the control that a click or touch has selected
+    private SelectionFrame? _frame;
+
+    static InputModule() => Statics.Resetting += static () => IsKeyboardUsed = false;
+
+    /// <summary>True from the time an arrow key or Enter is pressed until the next click or touch.</summary>
+    /// <remarks>In the meantime, the selected control is outlined.</remarks>
+    public static bool IsKeyboardUsed { get; private set; }
 
     /// <summary>How many move events per second are sent while an arrow key is held.</summary>
     /// <remarks>The first repetition follows after <see cref="RepeatDelay"/>.</remarks>
@@ -35,11 +43,15 @@ public class InputModule : Component
         for (int i = 0; i < Input.TouchCount; i++) ProcessTouch(system, Input.GetTouch(i));
         ProcessMouse(system);
         ProcessKeys(system);
+        // A key may have opened another view, which has an event system of its own.
+        Outline(IsKeyboardUsed && EventSystem.Current == system ? system.Selected : null);
     }
 
     /// <summary>Cancels all pointers. Pressed and dragged objects are released, and nothing is clicked.</summary>
+    /// <remarks>Called when another event system becomes active, so nothing is outlined any more, either.</remarks>
     internal void CancelPointers()
     {
+        Outline(null);
         var all = _pointers.Values.ToArray();                // a copy: an event handler may cancel the pointers again
         _pointers.Clear();
         foreach (var pointer in all)
@@ -161,7 +173,7 @@ public class InputModule : Component
             !IsMissing(inner) && !IsMissing(outer) && inner.Transform.IsChildOf(outer.Transform);
     }
 
-    private static void Press(EventSystem system, Pointer pointer, SceneObject? under, int tapCount)
+    private void Press(EventSystem system, Pointer pointer, SceneObject? under, int tapCount)
     {
         // Input was read at the beginning of the frame. A control that has appeared since then was not yet there when
         // the finger landed.
@@ -184,6 +196,7 @@ public class InputModule : Component
         var dragHandler = Events.HandlerAbove(under, EventKind.Drag);
         (e.PressObject, e.DragObject) = (pressHandler, dragHandler);
         Events.Send(pressHandler, EventKind.PointerDown, e);
+        (_clicked, IsKeyboardUsed) = (system.Selected, false);
         if (pointer.IsDown) Events.Send(dragHandler, EventKind.InitializePotentialDrag, e);
     }
 
@@ -245,6 +258,8 @@ public class InputModule : Component
 
     private void ProcessKeys(EventSystem system)
     {
+        // Small children lean on the keyboard while they press something. This must not press the control beside it.
+        if (Input.IsTouched) return;
         var direction = MoveDirection.None;
         if (Input.KeyHeld(Key.Left)) direction = MoveDirection.Left;
         else if (Input.KeyHeld(Key.Right)) direction = MoveDirection.Right;
@@ -258,9 +273,31 @@ public class InputModule : Component
             _move.Renew();
             _move.Direction = direction;
             Events.Send(system.Selected, EventKind.Move, _move);
+            (_clicked, IsKeyboardUsed) = (null, true);
         }
         _lastMove = direction;
-        if (Input.KeyPressed(Key.Enter)) Events.Send(system.Selected, EventKind.Submit, new EventData(system));
+        if (Input.KeyPressed(Key.Enter)) Submit(system);
         if (Input.KeyPressed(Key.Escape)) Events.Send(system.Selected, EventKind.Cancel, new EventData(system));
+    }
+
+    /// <summary>Presses the selected control, or only outlines it if the player has just clicked it.</summary>
+    /// <remarks>
+    /// Otherwise, a switch that was clicked would return to its old value if the player presses Enter to confirm it. But
+    /// Enter always ends the input into a text field.
+    /// </remarks>
+    private void Submit(EventSystem system)
+    {
+        bool isClicked = _clicked is not null && ReferenceEquals(system.Selected, _clicked);
+        (_clicked, IsKeyboardUsed) = (null, true);
+        if (!isClicked || Input.Devices.TextField is not null)
+            Events.Send(system.Selected, EventKind.Submit, new EventData(system));
+    }
+
+    private void Outline(SceneObject? control)
+    {
+        if (IsMissing(_frame)) _frame = null;
+        if (ReferenceEquals(_frame?.Control, control)) return;
+        if (_frame is not null) Objects.Destroy(_frame.Object);
+        _frame = control is null ? null : SelectionFrame.ShowAround(control);
     }
 }

@@ -25,7 +25,9 @@ public class Stitches : Graphic
         MarkDirty();
     }
 
-    public override void BuildMesh(VertexList into)
+    public override void BuildMesh(VertexList into) => AddSeam(into, Color, Thickness);
+
+    protected void AddSeam(VertexList into, Color color, float thickness)
     {
         if (Dash is not { Texture: { } texture } dash) return;
         var rect = Rect.Rect;
@@ -35,7 +37,7 @@ public class Stitches : Graphic
         var straight = half - new Vector2(radius);
         float arc = radius * MathF.PI / 2, perimeter = 4 * arc + 4 * (straight.X + straight.Y);
         int count = Math.Clamp((int)MathF.Round(perimeter / StitchDistance), 4, 500);
-        var size = dash.Rect.Size / dash.PixelsPerUnit / 2 * Thickness;
+        var size = dash.Rect.Size / dash.PixelsPerUnit / 2 * thickness;
         var textureSize = new Vector2(texture.Width, texture.Height);
         var uv = Engine.Rect.Between(dash.Rect.Min / textureSize, dash.Rect.Max / textureSize);
         for (int i = 0; i < count; i++)
@@ -44,10 +46,10 @@ public class Stitches : Graphic
             position += rect.Center;
             var (x, y) = (direction * size.X, new Vector2(-direction.Y, direction.X) * size.Y);
             int first = into.Count;
-            into.Add(new Vertex(new(position - x - y, 0), Color, uv.Min));
-            into.Add(new Vertex(new(position - x + y, 0), Color, new(uv.XMin, uv.YMax)));
-            into.Add(new Vertex(new(position + x + y, 0), Color, uv.Max));
-            into.Add(new Vertex(new(position + x - y, 0), Color, new(uv.XMax, uv.YMin)));
+            into.Add(new Vertex(new(position - x - y, 0), color, uv.Min));
+            into.Add(new Vertex(new(position - x + y, 0), color, new(uv.XMin, uv.YMax)));
+            into.Add(new Vertex(new(position + x + y, 0), color, uv.Max));
+            into.Add(new Vertex(new(position + x - y, 0), color, new(uv.XMax, uv.YMin)));
             into.AddTriangle(first, first + 1, first + 2);
             into.AddTriangle(first, first + 2, first + 3);
         }

@@ -1,12 +1,35 @@
 namespace Kestry.UI;
 
 /// <summary>Links the controls of a view, so that the arrow keys move from one to another.</summary>
-/// <remarks>Updates the links whenever the layout has changed.</remarks>
+/// <remarks>
+/// Updates the links whenever the layout has changed. If no control is selected when the player presses a key, selects
+/// the last one that was, or the first one of the view.
+/// </remarks>
 public abstract class NavigationLayout : Component
 {
+    private Selectable? _lastSelected;
+
     protected CanvasElementEvents? CanvasElementEvents { get; private set; }
 
     protected override void OnDestroyed() => ClearCanvasElementEvents();
+
+    protected override void LateUpdate()
+    {
+        if (EventSystem.Current is not { } system || Object.InParents<KUIView>() is not { } view) return;
+        if (!system.Transform.IsChildOf(view.Transform)) return;                 // another view covers this one
+        if (system.Selected is { } selected) _lastSelected = selected.Get<Selectable>();
+        else if (InputModule.IsKeyboardUsed) system.Select(FindStart(view)?.Object);
+    }
+
+    private Selectable? FindStart(KUIView view)
+    {
+        if (_lastSelected != null && CanSelect(_lastSelected)) return _lastSelected;
+        var controls = view.Object.AllInChildren<Selectable>();
+        return Array.Find(controls, static control => control is ISubmitHandler && CanSelect(control));
+
+        static bool CanSelect(Selectable control) =>
+            control.IsActiveAndEnabled && control.IsInteractable() && control.Navigation.Mode != NavigationMode.None;
+    }
 
     public abstract void UpdateNavigationLinks();
 

@@ -38,8 +38,15 @@ public class KUIAutoScroller : Component
         if (IsHidden(target) || !IsPositionOnScreen(target.Position, -_edgePadding)) ScrollToPosition(target);
     }
 
-    private bool IsHidden(Transform target) =>
-        _scroller is { View: var view } && !view.Rect.Contains(view.ToLocal(target.Position).XY());
+    /// <summary>Returns whether the upper or lower edge of the button is outside the visible part of the list.</summary>
+    private bool IsHidden(Transform target)
+    {
+        if (_scroller is not { View: var view } || target is not LayoutRect button) return false;
+        var (min, max) = (button.Rect.Min, button.Rect.Max);
+        return !IsVisible(new(button.Rect.Center.X, min.Y)) || !IsVisible(new(button.Rect.Center.X, max.Y));
+
+        bool IsVisible(Vector2 point) => view.Rect.Contains(view.ToLocal(button.ToWorld(new(point, 0))).XY());
+    }
 
     /// <summary>Returns whether a position is on the screen.</summary>
     /// <remarks>A negative buffer excludes a strip along the edges.</remarks>
