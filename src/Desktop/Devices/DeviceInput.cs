@@ -17,6 +17,8 @@ internal sealed unsafe class DeviceInput
     /// that frame.
     /// </summary>
     private const int MaxWaitingPresses = 4;
+    /// <summary>In seconds. Nobody sees a new control and touches it sooner.</summary>
+    private const float MinReactionTime = 0.15f;
 
     private enum Kind { Mouse, Finger, Key }
 
@@ -50,6 +52,8 @@ internal sealed unsafe class DeviceInput
     {
         _window = window;
         window.InputReceived += Receive;
+        // Otherwise, a second finger could press a control in the view that the first one has just opened.
+        TapSeries.ReactionTime = Math.Max(TapSeries.ReactionTime, MinReactionTime);
     }
 
     private void Receive(SDL_Event received)

@@ -41,7 +41,10 @@ public static class TapSeries
     /// <summary>
     /// Seconds that a player needs to see a new control and to touch it. Until then, controls of the UI ignore touches.
     /// </summary>
-    /// <remarks>Zero by default, so that controls react at once.</remarks>
+    /// <remarks>
+    /// With real devices, at least the shortest time in which anybody can react. An app for small children needs a
+    /// longer one. Zero in tests, so that controls react at once.
+    /// </remarks>
     public static float ReactionTime { get; set; }
 
     /// <summary>The unscaled time at which all current series end, unless another tap continues one of them.</summary>

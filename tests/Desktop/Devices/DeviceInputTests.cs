@@ -97,6 +97,44 @@ public sealed class DeviceInputTests : IDisposable
         Assert.False(Input.MouseHeld(0));
     }
 
+    /// <param name="seconds">Time between the appearance of a button and the touch of another finger there.</param>
+    [Theory, InlineData(0.05f, false), InlineData(0.25f, true)]
+    public void Second_finger_presses_a_new_button_only_if_the_player_can_have_seen_it(float seconds, bool isPressed)
+    {
+        Objects.New("Events").Add<EventSystem>();
+        var canvas = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
+        canvas.Mode = RenderMode.ScreenOverlay;
+        canvas.Object.Add<CanvasRaycaster>();
+        var (open, delete) = (AddButton("Open", 0.1f), AddButton("Delete", 0.5f));
+        int pressCount = 0;
+        open.Click.Add(() => delete.Object.SetActive(true));
+        delete.Click.Add(() => pressCount++);
+        delete.Object.SetActive(false);
+        _play.StepFor(1);
+
+        Tap(finger: 1, x: 0.1f);
+        Assert.True(delete.IsActiveAndEnabled);
+        _play.StepFor(seconds);
+        Tap(finger: 2, x: 0.5f);
+        Assert.Equal(isPressed ? 1 : 0, pressCount);
+
+        Button AddButton(string name, float x)
+        {
+            var rect = (LayoutRect)Objects.New(name, canvas.Transform, layoutRectangle: true).Transform;
+            rect.Set(new(x, 0.25f), new(x, 0.25f), Vector2.Zero, new(80, 80));
+            rect.Object.Add<Image>().Color = Color.White;
+            return rect.Object.Add<Button>();
+        }
+
+        void Tap(int finger, float x)
+        {
+            Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger, x);
+            StepFrame();
+            Touch(SDL_EventType.SDL_EVENT_FINGER_UP, finger, x);
+            StepFrame();
+        }
+    }
+
     [Fact]
     public void Touch_is_canceled_when_the_system_takes_it_over_for_a_gesture()
     {
