@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>Simulates touches, a mouse and a keyboard. Each change of the input takes one frame.</summary>
-public sealed class Hand(Play play)
+public sealed class Hand(Driver driver)
 {
     private InputDevices Devices => Input.Devices;
 
@@ -11,20 +11,20 @@ public sealed class Hand(Play play)
     private void Touch(Vector2 point)
     {
         Devices.Touches[0] = point;
-        play.Step();
+        driver.Step();
     }
 
     public void Lift()
     {
         Devices.Touches.Clear();
-        play.Step();
+        driver.Step();
     }
 
     /// <summary>Cancels the touch, as if the window had been closed or hidden under the finger.</summary>
     public void CancelTouch()
     {
         Devices.ReleaseAll();
-        play.Step();
+        driver.Step();
     }
 
     public void Tap(Vector2 point)
@@ -48,7 +48,7 @@ public sealed class Hand(Play play)
             if (Array.Exists(skips, skip => i >= skip && i < skip + 4))
             {
                 Devices.EndTouch(0);
-                play.Step();
+                driver.Step();
             }
             else Move(Vector2.Lerp(from, to, i / (float)frames));
     }
@@ -58,20 +58,20 @@ public sealed class Hand(Play play)
         Devices.MousePosition = point;
         Devices.MouseButtons[0] = held;
         Devices.Scroll(new(0, scroll));
-        play.Step();
+        driver.Step();
     }
 
     public void Type(string text)
     {
         Devices.Type(text);
-        play.Step();
+        driver.Step();
     }
 
     public void PressKey(Key key)
     {
         Devices.Keys.Add(key);
-        play.Step();
+        driver.Step();
         Devices.Keys.Remove(key);
-        play.Step();
+        driver.Step();
     }
 }

@@ -1,12 +1,11 @@
 using System.Globalization;
 using System.Reflection;
-using System.Runtime.CompilerServices;
 
 namespace Engine;
 
 /// <summary>
-/// Runs the engine without a window. Resets all global state and steps frames of a fixed duration. The test fails if an
-/// error was logged, unless it has called <see cref="ExpectErrors"/>.
+/// Runs the engine in a test. Resets all global state at the beginning and at the end. The test fails if an error was
+/// logged, unless it has called <see cref="ExpectErrors"/>.
 /// </summary>
 /// <example><code>
 /// using var play = new Play();
@@ -14,7 +13,7 @@ namespace Engine;
 /// play.Tap("Lamp");
 /// play.StepUntil(() => lamp.Transform.Position.Y > 1, seconds: 3);
 /// </code></example>
-public sealed class Play : IDisposable
+public sealed class Play : Driver, IDisposable
 {
     private readonly List<string> _errors = [];
     private readonly List<string> _lines = [];
@@ -24,7 +23,6 @@ public sealed class Play : IDisposable
 
     public Play()
     {
-        Hand = new Hand(this);
         CultureInfo.CurrentCulture = CultureInfo.CurrentUICulture = CultureInfo.InvariantCulture;
         foreach (var name in (string[])["Kestry", "Vellox"])
             if (File.Exists(Path.Combine(AppContext.BaseDirectory, name + ".dll"))) KnownTypes.Add(Assembly.Load(name));
@@ -47,8 +45,7 @@ public sealed class Play : IDisposable
         Clock.CalendarSource = calendar;
         Dice.Seed(1);                                       // random values are the same in each run
         App.UserFolder = _folder;
-        FrameLoop.WaitsForWork = true;
-        WebHosts.Fallback = _ => HostResponse.Unreachable;       // tests have no access to the internet
+        SetUp();
     }
 
     /// <summary>Quits the app and starts it again. Only its files are kept.</summary>
@@ -79,38 +76,8 @@ public sealed class Play : IDisposable
         return this;
     }
 
-    /// <summary>Simulates touches, a mouse and a keyboard. Each change of the input takes one frame.</summary>
-    public Hand Hand { get; }
-
-    public void Tap(string name) => Tap(Objects.Find(name) ?? throw new KeyNotFoundException($"There is no active object with the name \"{name}\"."));
-
-    /// <summary>Holds the touch until it is accepted, because new controls ignore touches for a moment.</summary>
-    /// <remarks><see cref="Hand"/> does not wait.</remarks>
-    public void Tap(SceneObject o)
-    {
-        Hand.Press(PointOf(o));
-        StepUntil(static () => Input.IsTouched);
-        Hand.Lift();
-    }
-
-    /// <summary>The center of a UI element or a rendered object, in pixels on the screen.</summary>
-    public static Vector2 PointOf(SceneObject o) => o.ActiveInHierarchy && ScreenBounds.Of(o) is { } bounds ? bounds.Middle : throw new InvalidOperationException($"\"{o.Name}\" is not visible on the screen.");
-
-    public void Step(int frames = 1, float delta = 1 / 60f)
-    {
-        for (int i = 0; i < frames; i++) FrameLoop.Step(delta);
-    }
-
-    public void StepFor(float seconds, float delta = 1 / 60f) => Step((int)MathF.Ceiling(seconds / delta), delta);
-
-    public void StepUntil(Func<bool> condition, float seconds = 10, float delta = 1 / 60f, [CallerArgumentExpression(nameof(condition))] string expression = "")
-    {
-        for (double end = Clock.UnscaledTime + seconds; !condition();)
-        {
-            if (Clock.UnscaledTime > end) Assert.Fail($"Timed out after {seconds} s of game time waiting for: {expression}\nLast log lines:\n{string.Join("\n", _lines.TakeLast(5))}");
-            FrameLoop.Step(delta);
-        }
-    }
+    protected override Exception Timeout(string message) =>
+        Xunit.Sdk.FailException.ForFailure($"{message}\nLast log lines:\n{string.Join("\n", _lines.TakeLast(5))}");
 
     /// <summary>
     /// Returns how many bytes an action allocates on this thread. This is the minimum of several runs, because the
@@ -126,14 +93,6 @@ public sealed class Play : IDisposable
             minimum = Math.Min(minimum, GC.GetAllocatedBytesForCurrentThread() - before);
         }
         return minimum;
-    }
-
-    /// <summary>Loads a scene and runs its first frame. By default, it replaces all other scenes.</summary>
-    public Scene Load(string scene, LoadMode mode = LoadMode.Single)
-    {
-        var load = Scene.LoadAsync(scene, mode);
-        StepUntil(() => load.IsDone);
-        return load.Scene ?? throw new FileNotFoundException($"Scene \"{scene}\" was not loaded: {string.Join("; ", _errors)}");
     }
 
     /// <summary>

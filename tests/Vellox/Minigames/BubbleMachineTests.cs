@@ -54,8 +54,7 @@ public sealed class BubbleMachineTests : IDisposable
 
     private void OpenQuitMenu()
     {
-        _play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
-        _play.StepUntil(static () => Objects.Find("Leave") is not null);
+        _play.PressQuit();
         _play.StepFor(0.5f);
     }
 

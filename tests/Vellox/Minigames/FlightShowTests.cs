@@ -173,7 +173,7 @@ public sealed class FlightShowTests : IDisposable
         _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
         _play.StepFor(1);
 
-        PressQuit();
+        _play.PressQuit();
         _play.Tap("Leave");
         _play.Arrive("SaltmereBay");
         Assert.True(IsAtStar);
@@ -202,7 +202,7 @@ public sealed class FlightShowTests : IDisposable
         Draw("Waves", part: 0.4f);
         _play.Hand.Lift();
         _play.StepFor(0.15f);                                // a finger that landed sooner would continue the drawing
-        PressQuit();
+        _play.PressQuit();
         float left = TimeLeft();
         _play.Tap("Stay");
         _play.StepUntil(static () => Objects.Find("Leave") is null);
@@ -212,7 +212,7 @@ public sealed class FlightShowTests : IDisposable
         _play.Hand.PressKey(Key.Escape);                     // the back button also closes the menu
         _play.StepUntil(static () => Objects.Find("Leave") is null);
         Assert.Equal(left, TimeLeft(), 0.02f);               // the timer was paused
-        PressQuit();
+        _play.PressQuit();
         _play.Tap("Leave");
         _play.Arrive("SaltmereBay");
 
@@ -368,7 +368,7 @@ public sealed class FlightShowTests : IDisposable
     public void Tap_on_the_star_starts_the_show_again_unless_it_goes_on_from_the_loading_screen()
     {
         StepOnTheStar();
-        PressQuit();
+        _play.PressQuit();
         _play.Tap("Leave");
         var star = new Vector2(72, 108);                     // where it appears
         for (int i = 0; i < 20; i++)
@@ -383,7 +383,7 @@ public sealed class FlightShowTests : IDisposable
         _play.AwaitView("FlightShow");
 
         _play.StepFor(1);
-        PressQuit();
+        _play.PressQuit();
         _play.Tap("Leave");
         _play.Arrive("SaltmereBay");
         _play.StepFor(0.3f);                                 // the child has just seen the star
@@ -456,11 +456,5 @@ public sealed class FlightShowTests : IDisposable
         _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Any());
         _play.Hand.Lift();
         return Objects.FindActive<ScoreEffect>().Single().Object.InChildren<KUIText>()!.Value;
-    }
-
-    private void PressQuit()
-    {
-        _play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
-        _play.StepUntil(static () => Objects.Find("Leave") is not null);
     }
 }

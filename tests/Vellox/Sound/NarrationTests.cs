@@ -283,8 +283,7 @@ public sealed class NarrationTests : IDisposable
         _play.Hand.Press(Display.Main.RenderingSize / 2);   // not on the green button
         Expect(10, "VO_SHOW_YES");
         _play.Hand.Lift();
-        _play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
-        _play.StepUntil(static () => Objects.Find("Leave") is not null);
+        _play.PressQuit();
         Expect(2, "VO_QUIT");
         Expect(40, "VO_QUIT", "VO_QUIT");                    // the narration of the show behind the dialog must be silent now
         _play.Tap("Leave");
