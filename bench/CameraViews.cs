@@ -12,18 +12,18 @@ public static class CameraViews
     {
         using var window = TownGameplay.CreateWindow(1280, 720);
         var draw = FrameLoop.Draw;
-        TownGameplay.EnterTown();
+        var driver = TownGameplay.EnterTown();
         Quality.Set(Quality.Find("High"));
         foreach (var location in (string[])["SaltmereBay", "Beach", "Garden", "NimbrelHeights"])
         {
-            if (location != "SaltmereBay") Measurements.Report($"views: trip to {location}", Travel.TravelTo(location), "ms", 1500);
+            if (location != "SaltmereBay") Measurements.Report($"views: trip to {location}", Travel.TravelTo(driver, location), "ms", 1500);
             int triangles = 0, draws = 0;
             var (spots, navigator) = (Objects.Find("Stroll")!.Transform, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Get<Navigator>()!);
-            for (int i = 0; i < spots.ChildCount; i++)
+            for (int i = 0; i < Measurements.Times(spots.ChildCount); i++)
             {
                 navigator.Warp(spots.Child(i).Position);
                 FrameLoop.Draw = null;
-                for (int frame = 0; frame < 100; frame++) FrameLoop.Step(1 / 30f);      // until the camera has reached the character and the props are loaded
+                for (int frame = 0; frame < Measurements.Times(100); frame++) FrameLoop.Step(1 / 30f);      // until the camera has reached the character and the props are loaded
                 FrameLoop.Draw = draw;
                 var (frameTriangles, frameDraws) = (int.MaxValue, int.MaxValue);
                 for (int frame = 0; frame < 4; frame++)

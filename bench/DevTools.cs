@@ -9,7 +9,6 @@ public static class DevTools
     [Measure]
     public static void Panel_states()
     {
-        KnownTypes.Add(typeof(Dashboard).Assembly);
         FrameLoop.WaitsForWork = true;
         SaveManager.PrewarmInstance();
         DashboardActivator.Initialize();

@@ -9,14 +9,13 @@ namespace Bench;
 /// <remarks>Needs a display, as <see cref="TownGameplay"/> does.</remarks>
 public static class Downloads
 {
-    private const long Length = 300_000_000;
 
     [Measure]
     public static void While_playing()
     {
         var folder = Directory.CreateTempSubdirectory().FullName;
         var source = Directory.CreateDirectory(Path.Combine(folder, "source", "Content")).Parent!.FullName;
-        using (var song = File.Create(Path.Combine(source, "Content", "song.mp3"))) song.SetLength(Length);
+        using (var song = File.Create(Path.Combine(source, "Content", "song.mp3"))) song.SetLength(Measurements.IsOnce ? 1_000_000 : 300_000_000);
         DevelopmentServers.Folder = Path.Combine(folder, Path.GetFileName(DevelopmentServers.Folder));
         // The server runs in a process of its own, so that its memory does not count as the game's.
         using var server = Process.Start(new ProcessStartInfo("dotnet", [typeof(Servers.PublisherServers).Assembly.Location, "--source", source])
@@ -33,7 +32,7 @@ public static class Downloads
             WebHosts.Fallback = null;
             DevelopmentServers.Connect();
 
-            Play("downloads: town without a download", static () => false, 15);
+            Play("downloads: town without a download", static () => false, Measurements.IsOnce ? 0.1 : 15);
             var request = RequestFactory.CreateRequest("song.mp3");
             request.StartDownload();
             double seconds = Play("downloads: town while 300 MB arrive", () => !request.IsComplete && !request.Failed, 0);

@@ -1,16 +1,11 @@
 using System.Diagnostics;
 using Kestry;
 using Kestry.Core;
-using Kestry.Flow;
 using Kestry.Inventory;
-using Kestry.LoadingScreens;
-using Kestry.Theatre;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Props;
-using Kestry.Vellox.Stages;
 using Kestry.Vellox.Trays;
 using Kestry.Vellox.UI.Carousel;
-using Stage = Kestry.Vellox.Stages.Stage;
 
 namespace Bench;
 
@@ -25,16 +20,16 @@ public static class Furnishing
     [Measure]
     public static void Room_with_60_items()
     {
-        Game.Start();
-        Travel("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall");
+        var driver = new Driver();
+        driver.StartIn("CrystalLumenhall");
         var room = CoreServices.Get<IDollhousePropService>()!;
         for (int i = 0; i < 60; i++) room.Bring(s_itemIds[i % s_itemIds.Length], AssetReference.To("Room/Items/" + s_itemIds[i % s_itemIds.Length]), isUnique: false).Transform.Position = new(i % 12 - 5.5f, 0, i / 12 + 0.5f);
-        Step(60);
-        Travel("GO_TO_SALTMERE_BAY", "SaltmereBay");
-        Measurements.Report("furniture: travel to a room with 60 items", Travel("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall"), "ms", 1500);
+        driver.Step(60);
+        driver.EnterDirectly("SaltmereBay");
+        Measurements.Report("furniture: travel to a room with 60 items", Travel.TravelTo(driver, "CrystalLumenhall"), "ms", 1500);
 
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
-        Step(60);
+        driver.Step(60);
         var (idle, _) = Measurements.Time(static () => FrameLoop.Step(1 / 60f));
         var sofa = Array.Find(Objects.FindActive<EditModeProp>(), static prop => prop.Id == "Furniture_Sofa_01")!;
         var position = Camera.Main!.WorldToScreen(sofa.Get<Collider>()!.Bounds.Center).XY();
@@ -54,18 +49,18 @@ public static class Furnishing
     public static void Toy_in_a_full_room()
     {
         string[] rows = ["Furniture_Plant_01", "Furniture_Sofa_02", "Furniture_SideTable_01", "Furniture_Sofa_01", "Furniture_CoffeeTable_01", "Furniture_Credenza_01", "Furniture_DiningTable_01"];
-        Game.Start();
-        Travel("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall");
+        var driver = new Driver();
+        driver.StartIn("CrystalLumenhall");
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
         for (int i = 0; i < 5 * rows.Length; i++) Bring(rows[i / 5], new(i % 5 * 2.1f - 4.2f, 0, i / 5 * 0.7f + 0.8f));
         var proxy = Bring("Decor_Globe", new(0, 0, 0.4f));
-        Step(60);
+        driver.Step(60);
         var toy = proxy.Prop!;
         var start = Camera.Main!.WorldToScreen(toy.Get<Collider>()!.Bounds.Center).XY();
         toy.SimulateOnTouchBegan(new(0, start, default, 0, 1, TouchPhase.Began));
         var samples = new List<double>();
         var (width, height) = (Display.Main.RenderingSize.X, Display.Main.RenderingSize.Y);
-        for (int frame = 0; frame < 1000; frame++)
+        for (int frame = 0; frame < Measurements.Times(1000); frame++)
         {
             var finger = new Vector2(frame % 100 / 100f * width, (0.3f + frame / 100 * 0.05f) * height);
             long before = Stopwatch.GetTimestamp();
@@ -74,7 +69,7 @@ public static class Furnishing
             samples.Add(Stopwatch.GetElapsedTime(before).TotalMilliseconds);
         }
         samples.Sort();
-        Measurements.Report("furniture: drag a toy in a full room, slowest tenth", samples[^(samples.Count / 10)..].Average(), "ms", 5);
+        Measurements.Report("furniture: drag a toy in a full room, slowest tenth", samples.TakeLast(Math.Max(1, samples.Count / 10)).Average(), "ms", 5);
     }
 
     private static EditModePropProxy Bring(string id, Vector3 position)
@@ -88,8 +83,7 @@ public static class Furnishing
     public static void Tray_with_60_paints()
     {
         FrameLoop.BecomeMainThread();
-        FrameLoop.WaitsForWork = true;
-        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Features).Assembly);
+        var driver = new Driver();
         Kestry.Configurations.DataServerClient.IsOffline = true;
         Resources.Create<InventoryInitializer>().Initialize();
         CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService());
@@ -108,24 +102,9 @@ public static class Furnishing
             Canvas.UpdateAll();                              // the images in the tray are not measured, because they are loaded later
         }, cleanUp: () =>
         {
-            Step(2);
+            driver.Step(2);
             Objects.DestroyNow(tray!.Object);
         });
         Measurements.Report("furniture: opening a tray with 60 paints", opened, "ms", 8);
-    }
-
-    /// <summary>Returns the milliseconds until the location is loaded and its view is open.</summary>
-    private static double Travel(string action, string location)
-    {
-        Measurements.StepUntil(static () => CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true });
-        long start = Stopwatch.GetTimestamp();
-        Journey.Begin(action, null);
-        Measurements.StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } stage && stage.Name == location && !FlowManager.Instance.IsBusy);
-        return Stopwatch.GetElapsedTime(start).TotalMilliseconds;
-    }
-
-    private static void Step(int frames)
-    {
-        for (int i = 0; i < frames; i++) FrameLoop.Step(1 / 60f);
     }
 }

@@ -9,12 +9,11 @@ public static class HoofprintTrail
     [Measure]
     public static void Trail_through_town()
     {
-        KnownTypes.Add(typeof(Tag).Assembly, typeof(FollowPath).Assembly);
         Objects.Copy(Resources.Load<SceneObject>("Skills/Hoofprints/Home")!);
         bool isLoaded = false;
         using var trail = new FollowPath("Skills/Hoofprints/SaltmereBay");
         trail.DataLoaded += _ => isLoaded = true;
-        Measurements.StepUntil(() => isLoaded);
+        new Driver().StepUntil(() => isLoaded);
         for (int i = 0; i < 300; i++) Frame();               // the hoofprints are created one per frame
         var (empty, _) = Measurements.Time(Frame);
 

@@ -20,7 +20,6 @@ public static class InventoryStartup
     [Measure]
     public static void New_and_returning_player()
     {
-        KnownTypes.Add(typeof(CoreServices).Assembly, typeof(Features).Assembly);
         FrameLoop.BecomeMainThread();
         FrameLoop.WaitsForWork = true;
         Kestry.StoredRecords.Register();

@@ -1,6 +1,5 @@
 using System.Diagnostics;
 using System.Reflection;
-using System.Runtime.CompilerServices;
 
 namespace Bench;
 
@@ -13,15 +12,21 @@ public sealed class MeasureAttribute : Attribute;
 /// class or method contains them; without names, all benchmarks run. Each line of the output has a name, a value, its
 /// unit, and the upper limit that is expected.
 /// <para>Limits are not enforced, since timings vary between machines. A benchmark that fails prints the reason, and the exit code is 1.</para>
+/// <para>With <c>--once</c>, each benchmark runs only once and measures nothing. It also fails if the game logs an error. The tests use this.</para>
 /// <para>Without a display, put <c>xvfb-run -a -s "-screen 0 1280x720x24 -noreset"</c> before the command. Without <c>-noreset</c>, the display restarts when
 /// its last window closes, and may refuse the next window.</para>
 /// </summary>
 public static class Measurements
 {
-    /// <summary>Runs all benchmarks, or those whose names contain one of <paramref name="names"/>.</summary>
+    /// <summary>True if each benchmark runs only once, to see whether it works.</summary>
+    public static bool IsOnce { get; private set; }
+
+    /// <summary>Runs all benchmarks, or those whose names contain one of the arguments.</summary>
     /// <remarks>Returns the number of failures.</remarks>
-    public static int Run(string[] names)
+    public static int Run(string[] arguments)
     {
+        string[] names = [.. arguments.Where(static argument => argument != "--once")];
+        IsOnce = names.Length < arguments.Length;
         var methods = typeof(Measurements).Assembly.GetTypes().SelectMany(static type => type.GetMethods(BindingFlags.Static | BindingFlags.Public))
             .Where(static method => method.IsDefined(typeof(MeasureAttribute))).OrderBy(static method => method.DeclaringType!.Name).ToArray();
         var chosen = names.Length == 0 ? methods : Array.FindAll(methods, method => Array.Exists(names, name => NameOf(method).Contains(name, StringComparison.OrdinalIgnoreCase)));
@@ -31,24 +36,46 @@ public static class Measurements
             return 1;
         }
         int failures = 0;
-        Console.Out.WriteLine("{0,-64} {1,12} {2,-8} {3}", "name", "value", "unit", "bound");
+        KnownTypes.Add(typeof(Kestry.StartHooks).Assembly, typeof(Kestry.Vellox.Features).Assembly);
+        if (IsOnce) Game.SpeedUp();
+        else Console.Out.WriteLine("{0,-64} {1,12} {2,-8} {3}", "name", "value", "unit", "bound");
         foreach (var method in chosen)
         {
             Statics.Reset();
             var userFolder = App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
-            try
-            {
-                method.Invoke(null, null);
-            }
-            catch (TargetInvocationException exception)
-            {
-                failures++;
-                Console.Out.WriteLine($"{NameOf(method)} failed: {exception.InnerException!.Message}");
-            }
+            var watch = Stopwatch.StartNew();
+            var error = FindError(method);
+            if (error is not null) failures++;
+            if (error is not null) Console.Out.WriteLine($"{NameOf(method)} failed: {error}");
+            else if (IsOnce) Console.Out.WriteLine($"{NameOf(method)} works ({watch.Elapsed.TotalSeconds:0.0} s)");
             Statics.Reset();                                 // waits for background writes
             Directory.Delete(userFolder, recursive: true);
         }
         return failures;
+
+        static string? FindError(MethodInfo method)
+        {
+            string? loggedError = null;
+            if (IsOnce) Log.Line += OnLogLine;               // not while measuring, because it takes time
+            try
+            {
+                method.Invoke(null, null);
+                return loggedError;
+            }
+            catch (TargetInvocationException exception)
+            {
+                return $"{exception.InnerException}";
+            }
+            finally
+            {
+                Log.Line -= OnLogLine;
+            }
+
+            void OnLogLine(string text, string trace, LogKind kind)
+            {
+                if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) loggedError ??= $"{text}\n{trace}";
+            }
+        }
 
         static string NameOf(MethodInfo method) => $"{method.DeclaringType!.Name}.{method.Name}";
     }
@@ -61,15 +88,12 @@ public static class Measurements
     public static void Report(string name, double value, string unit, double bound)
     {
         if (!double.IsFinite(value)) throw new InvalidOperationException($"The value of \"{name}\" is not a finite number.");
+        if (IsOnce) return;
         Console.Out.WriteLine("{0,-64} {1,12:0.###} {2,-8} {3}", name, value, unit, double.IsNaN(bound) ? "" : $"< {bound:0.###}");
     }
 
-    /// <summary>Steps frames until the condition is true, for at most 60 s of game time.</summary>
-    public static void StepUntil(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string expression = "")
-    {
-        for (double end = Clock.UnscaledTime + 60; !condition(); FrameLoop.Step(1 / 60f))
-            if (Clock.UnscaledTime > end) throw new TimeoutException("Timed out after 60 s of game time waiting for: " + expression);
-    }
+    /// <summary>Returns how often a benchmark repeats something.</summary>
+    public static int Times(int count) => IsOnce ? 1 : count;
 
     /// <summary>
     /// Returns the median duration of a run in milliseconds, and the average number of bytes that a run allocates on
@@ -78,6 +102,8 @@ public static class Measurements
     /// <param name="cleanUp">Called after each run. Its duration is not included, but its allocations are.</param>
     public static (double Milliseconds, long Bytes) Time(Action run, int times = 200, int warmUp = 50, Action? cleanUp = null)
     {
+        times = Times(times);
+        warmUp = Times(warmUp);
         for (int i = 0; i < warmUp; i++)
         {
             run();
@@ -103,6 +129,11 @@ public static class Measurements
     /// </summary>
     public static double HeapGrowth(Action run)
     {
+        if (IsOnce)
+        {
+            run();
+            return 0;
+        }
         long before = MinHeapSize();
         for (int i = 0; i < 10; i++) run();
         return (MinHeapSize() - before) / 1024.0;
@@ -118,6 +149,7 @@ public static class Measurements
     /// <remarks>Other processes on the machine hardly affect it.</remarks>
     public static double CpuTime(Action run, int times)
     {
+        times = Times(times);
         using var process = Process.GetCurrentProcess();
         var before = process.TotalProcessorTime;
         for (int i = 0; i < times; i++) run();

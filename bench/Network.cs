@@ -27,7 +27,6 @@ public static class Network
 
     private static void StartServices(Action<string, double> report)
     {
-        KnownTypes.Add(typeof(Kestry.StartHooks).Assembly, typeof(Kestry.Vellox.Features).Assembly);
         Kestry.StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
         foreach (var module in (string[])["SaveManager", "Platforms", "Authentication", "Permissions", "Hardware", "Configurations", "Localization", "Analytics"]) Resources.Load<ModuleInitializer>("Modules/" + module)!.Initialize();

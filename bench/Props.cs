@@ -8,25 +8,22 @@ namespace Bench;
 public static class Props
 {
     /// <summary>Drags a crate through the town, which has to be loaded.</summary>
-    internal static void DragThroughTown()
+    internal static void DragThroughTown(Driver driver)
     {
         var crate = Objects.Find("SquareCrate2")!.Transform.Child(0).Object.Get<StackableNavMeshProp>()!;
         var touchPosition = Camera.Main!.WorldToScreen(crate.Transform.Position + new Vector3(0, 0.35f, 0)).XY();
-        Input.Devices.Touches[0] = touchPosition;
-        FrameLoop.Step(1 / 60f);
+        driver.Press(touchPosition);
         int moves = 0;
         var (milliseconds, bytes) = Measurements.Time(() => crate.DraggableComponent.FingerMove(new(0, touchPosition + new Vector2(3 * (moves++ % 100), 0), new(3, 0), 1 / 60f, 1, TouchPhase.Moved)), times: 1000);
         Measurements.Report("props: dragging a crate through town", milliseconds, "ms", 0.1);
         Measurements.Report("props: dragging a crate, allocated", bytes, "bytes", 1);
-        Input.Devices.Touches.Clear();
-        FrameLoop.Step(1 / 60f);
+        driver.Hand.Lift();
     }
 
     /// <summary>Searches for a free position on a lawn that is completely covered by a hedge.</summary>
     [Measure]
     public static void Failed_placement()
     {
-        KnownTypes.Add(typeof(TouchManager).Assembly, typeof(Prop).Assembly);
         var lawn = Objects.New("Lawn");
         lawn.Layer = Layers.Find("Terrain");
         lawn.Add<BoxCollider>().Size = new(60, 1, 60);
@@ -50,10 +47,8 @@ public static class Props
     [Measure]
     public static void Scrolling_tray()
     {
-        KnownTypes.Add(typeof(TouchManager).Assembly, typeof(Prop).Assembly);
         _ = TouchManager.Instance;
-        var load = Scene.LoadAsync("Trays");
-        Measurements.StepUntil(() => load.IsDone);
+        new Driver().Load("Trays");
         // The example logs events, and the credits scroll. Both would be measured as well.
         Objects.Find("Example")!.SetActive(false);
         Objects.FindFirst<Kestry.UI.Components.Text.Credits>()!.Object.SetActive(false);

@@ -33,8 +33,8 @@ public static class Rendering
         var name = $"rendering: town at {level} {width}x{height}{(s_isGpuDisabled ? " (CPU only)" : "")}";
         Measurements.Report(name, milliseconds, "ms", bound);
         Measurements.Report(name + ", CPU time", Measurements.CpuTime(Frame, times: 60), "ms", double.NaN);
-        // 0 if this benchmark runs alone. Services that earlier benchmarks have started may still allocate.
-        Measurements.Report(name + ", allocated", bytes, "bytes", 30);
+        // The components of the town allocate memory in a few frames.
+        Measurements.Report(name + ", allocated", bytes, "bytes", 50);
         Measurements.Report(name + ", draws", window.Painter.Draws, "draws", 300);
         Measurements.Report(name + ", triangles", window.Painter.Triangles, "triangles", double.NaN);
 
@@ -48,8 +48,7 @@ public static class Rendering
 
     private static Transform[][] CreateScene()
     {
-        var load = Scene.LoadAsync("SaltmereBayScenery");
-        Measurements.StepUntil(() => load.IsDone);
+        new Driver().Load("SaltmereBayScenery");
         Objects.New("Light").Add<SceneLighting>();
         var camera = Objects.New("Camera").Add<Camera>();
         camera.Transform.LocalRotation = Maths.FromEuler(36, 0, 0);

@@ -13,7 +13,6 @@ public static class ShimmerTokens
     [Measure]
     public static void Forty_on_the_ground_and_ten_in_flight()
     {
-        KnownTypes.Add(typeof(Tag).Assembly, typeof(Shimmer).Assembly);
         CameraManager.Init();
         Objects.New("View").Add<Camera>().IsMain = true;
         var overlay = Objects.New("ShimmerCamera").Add<Camera>();

@@ -12,8 +12,6 @@ public static class Stages
     {
         var (root, folder) = (Files.Root, Directory.CreateTempSubdirectory().FullName);
         App.UserFolder = Path.Combine(folder, "user");
-        FrameLoop.WaitsForWork = true;
-        KnownTypes.Add(typeof(Stage).Assembly);
         try
         {
             WriteContent(folder);
@@ -29,21 +27,23 @@ public static class Stages
 
     private static void Measure()
     {
+        var driver = new Driver();
         Stopwatch enter = new(), leave = new();
         long before = 0;
-        for (int visit = 0; visit < 250; visit++)
+        int warmUp = Measurements.Times(200), visits = Measurements.Times(50);
+        for (int visit = 0; visit < warmUp + visits; visit++)
         {
-            if (visit == 200)                                // by now, all threads have allocated the buffers that they keep
+            if (visit == warmUp)                             // by now, all threads have allocated the buffers that they keep
             {
                 (enter, leave) = (new(), new());
                 before = GC.GetTotalMemory(forceFullCollection: true);
             }
             enter.Start();
             var load = Scene.LoadAsync("Place", LoadMode.Additive);
-            Measurements.StepUntil(() => load.IsDone);
+            driver.StepUntil(() => load.IsDone);
             var stage = Objects.FindFirst<Stage>()!;
             stage.Load();
-            Measurements.StepUntil(() => stage.IsLoaded);
+            driver.StepUntil(() => stage.IsLoaded);
             enter.Stop();
             if (visit == 0)
             {
@@ -55,11 +55,11 @@ public static class Stages
             stage.Save();
             stage.Unload();
             Scene.Unload(load.Scene!);
-            Measurements.StepUntil(() => stage == null);
+            driver.StepUntil(() => stage == null);
             leave.Stop();
         }
-        Measurements.Report("stage: loading", enter.Elapsed.TotalMilliseconds / 50, "ms", 100);
-        Measurements.Report("stage: unloading", leave.Elapsed.TotalMilliseconds / 50, "ms", 100);
+        Measurements.Report("stage: loading", enter.Elapsed.TotalMilliseconds / visits, "ms", 100);
+        Measurements.Report("stage: unloading", leave.Elapsed.TotalMilliseconds / visits, "ms", 100);
         // The heap size varies by up to 1 MB. If the stages stayed in memory, it would grow by more than 15 MB.
         Measurements.Report("stage: 50 visits, heap growth", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 1000);
     }

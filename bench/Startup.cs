@@ -9,7 +9,7 @@ public static class Startup
     [Measure]
     public static void Into_town()
     {
-        GameProcess.UsesDoubleSpeed = false;
+        GameProcess.UsesDoubleSpeed = Measurements.IsOnce;
         var userFolder = GameProcess.CreatePlayerFolder();
         try
         {
@@ -18,7 +18,7 @@ public static class Startup
                 firstRun.AwaitView("LANDING_PAGE");
                 firstRun.Terminate();
             }
-            const int runs = 5;
+            int runs = Measurements.Times(5);
             double[] firstFrame = new double[runs], landingPage = new double[runs], town = new double[runs], memory = new double[runs];
             for (int i = 0; i < runs; i++)
             {

@@ -1,9 +1,5 @@
 using Desktop;
-using Kestry;
-using Kestry.Core;
-using Kestry.Flow;
 using Kestry.Proxies;
-using Kestry.Theatre;
 using Kestry.Vellox.Props;
 
 namespace Bench;
@@ -36,14 +32,14 @@ public static class TownGameplay
         var props = Objects.Find("Things")!.AllInChildren<ObjectProxy>().Concat(Objects.FindActive<AdventureModePropProxy>()).Distinct().SelectMany(static proxy => proxy.Transform.Children).Select(static child => child.Object)
             .Where(static prop => prop.ActiveInHierarchy).ToArray();
         List<double> with = [], without = [];
-        for (int round = 0; round < 12; round++)
+        for (int round = 0; round < Measurements.Times(6) * 2; round++)
         {
             bool isWithProps = round % 2 == 1;
             foreach (var prop in props) prop.SetActive(isWithProps);
             (isWithProps ? with : without).Add(Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 200, warmUp: 100).Milliseconds);
         }
         Measurements.Report("town: props, count", props.Length, "", double.NaN);
-        Measurements.Report($"town: overhead of its props{(s_isGpuDisabled ? " (CPU only)" : " (not rendered)")}", with.Order().ElementAt(3) - without.Order().ElementAt(3), "ms", 1);
+        Measurements.Report($"town: overhead of its props{(s_isGpuDisabled ? " (CPU only)" : " (not rendered)")}", with.Order().ElementAt(with.Count / 2) - without.Order().ElementAt(without.Count / 2), "ms", 1);
     }
 
     private static void Measure(string level, int width, int height, double bound)
@@ -70,28 +66,12 @@ public static class TownGameplay
         return new Window(width, height, "Bench", isHidden: true);
     }
 
-    internal static void EnterTown()
+    internal static Driver EnterTown()
     {
         FrameLoop.Draw = null;                               // no rendering on the way to the town
-        Game.Start();
-        Tap("Play");
-        Measurements.StepUntil(static () => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } && FlowManager.Instance.IsBusy == false && Scene.ByName("LoadingSea") is null);
-        Tap(new Vector2(0.06f, 0.9f) * Display.Main.RenderingSize);     // selects the first character
-        for (int i = 0; i < 300; i++) FrameLoop.Step(1 / 60f);
-    }
-
-    private static void Tap(string name)
-    {
-        var button = Objects.Find(name)!;
-        var center = button.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)) : button.Transform.Position;
-        Tap(button.InParents<Canvas>()!.Root.Camera!.WorldToScreen(center).XY());
-    }
-
-    private static void Tap(Vector2 point)
-    {
-        Input.Devices.Touches[0] = point;
-        FrameLoop.Step(1 / 60f);
-        Input.Devices.Touches.Clear();
-        FrameLoop.Step(1 / 60f);
+        var driver = new Driver();
+        driver.StartIn("SaltmereBay", "Tansy");
+        driver.Step(Measurements.Times(300));
+        return driver;
     }
 }

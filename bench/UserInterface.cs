@@ -47,15 +47,16 @@ public static class UserInterface
     {
         var canvas = MakeCanvas();
         var samples = new List<double>();
-        for (int attempt = 0; attempt < 300; attempt++)
+        int warmUp = Measurements.Times(200), lists = warmUp + Measurements.Times(100);
+        for (int attempt = 0; attempt < lists; attempt++)
         {
             var list = MakeSettings(canvas, attempt);
             long start = Stopwatch.GetTimestamp();
             Layout.RebuildNow(list);
             samples.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
-            if (attempt < 299) Objects.DestroyNow(list.Object);
+            if (attempt < lists - 1) Objects.DestroyNow(list.Object);
         }
-        samples.RemoveRange(0, 200);
+        samples.RemoveRange(0, warmUp);
         samples.Sort();
         Measurements.Report("UI: first layout of 200 elements", samples[samples.Count / 2], "ms", 2);
 
