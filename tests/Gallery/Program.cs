@@ -110,7 +110,7 @@ else if (name == "visit")
         if (new Visit(options, window, output).Play() is not { } screenshots) return 0;
         image = screenshots;
     }
-    catch (StepException e)
+    catch (Exception e) when (e is StepException or TimeoutException)
     {
         Console.Error.WriteLine(e.Message);
         return 1;

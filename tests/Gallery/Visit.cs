@@ -24,10 +24,10 @@ internal sealed class StepException(string message) : Exception(message);
 /// <item>"3" waits for three seconds.</item>
 /// <item>"tap=Play" taps an object. "tap=0.5,0.4" taps a position, as fractions of the screen from its lower left corner.</item>
 /// <item>"hold=..." touches an object or a position until "lift".</item>
-/// <item>"go=Beach" travels to a location. The first trip leads to the town: "go=SaltmereBay".</item>
+/// <item>"go=Beach" travels to a location. The first trip leads through the town.</item>
 /// <item>"stand=-12,3" moves the character to a position on the ground, "stand=Guide" in front of an object.</item>
 /// <item>"after=Guide" makes the character follow an object from now on.</item>
-/// <item>"back" presses the back key. "hide=PlaceControls" hides an object. "gift=Star,..." earns a gift with these items.</item>
+/// <item>"back" presses the back key. "hide=Controls" hides an object. "gift=Decor_Globe,..." earns a gift with these items.</item>
 /// <item>"film=2" takes screenshots for two seconds, to judge an animation. The option "--rate" sets their number per second, by default 20.</item>
 /// <item>"close=3" moves the camera to a distance of three metres from the character in all screenshots from now on.</item>
 /// <item>"photo" takes a screenshot. "weigh" prints the memory usage.</item>
@@ -37,13 +37,12 @@ internal sealed class StepException(string message) : Exception(message);
 /// </summary>
 internal sealed class Visit(CommandLine options, Window window, string file)
 {
-    private const float Timeout = 60;                       // in seconds of game time
-
     private readonly List<Texture> _screenshots = [];
     private readonly Random _random = new(1);
+    private readonly Driver _driver = new();
     private SoundRecorder? _recorder;
     private float _closeUpDistance;                         // 0: the camera is where the game has put it
-    private static SceneObject? s_followedObject;
+    private SceneObject? _followedObject;
 
     /// <returns>The screenshots as one image. Null if there are none.</returns>
     public Texture? Play()
@@ -52,17 +51,14 @@ internal sealed class Visit(CommandLine options, Window window, string file)
         try
         {
             App.UserFolder = userFolder.FullName;
-            WebHosts.Fallback = static _ => HostResponse.Unreachable;
-            Kestry.Vellox.Features.Register();
-            Kestry.StartHooks.Add();
             Kestry.Debugging.Dashboard.DashboardActivator.Allow("12345");
             Dice.Seed((int)options.Number("--chance", 1));
             if (!options.Has("--intro")) Preferences.Set("Intro_WasShown", 1);
-            if (!options.Has("--new")) foreach (var key in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "MapNotification_CrystalLumenhall"]) Preferences.Set(key, 1);
+            if (!options.Has("--new")) Game.CompleteTutorials();
             FrameLoop.Draw = null;                           // no rendering until the first screenshot
             SoundDecoder.Register();
-            Scene.LoadAsync("0");
-            StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
+            _driver.Begin();
+            _driver.AwaitView("LandingPage");
             if (options.Has("--language")) CoreServices.Get<ILocalizationService>()!.Locale = Locale.Parse(options.Text("--language", ""));
             foreach (var step in options.Text("--does", "photo").Split(' ', StringSplitOptions.RemoveEmptyEntries)) Execute(step.Split('=', 2));
             return _screenshots.Count switch { 0 => null, 1 => _screenshots[0], _ => Strip() };
@@ -84,12 +80,8 @@ internal sealed class Visit(CommandLine options, Window window, string file)
             case ["photo"]: TakeScreenshot(); break;
             case ["film", var seconds]: TakeScreenshots(ParseNumber(seconds)); break;
             case ["close", var distance]: _closeUpDistance = ParseNumber(distance); break;
-            case ["lift"]: ReleaseTouch(); break;
-            case ["back"]:
-                Input.Devices.Keys.Add(Key.Escape);
-                FrameLoop.Step(1 / 60f);
-                Input.Devices.Keys.Remove(Key.Escape);
-                break;
+            case ["lift"]: _driver.Hand.Lift(); break;
+            case ["back"]: _driver.Hand.PressKey(Key.Escape); break;
             case ["weigh"]: Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {GC.GetTotalMemory(forceFullCollection: false) >> 20} MB of them on the managed heap"); break;
             case ["record"]:
                 _recorder = new(file);
@@ -98,14 +90,14 @@ internal sealed class Visit(CommandLine options, Window window, string file)
             case ["play", var seconds]: PlayFor(ParseNumber(seconds)); break;
             case ["go", var location]: TravelTo(location); break;
             case ["gift", var ids]: EarnGift(ids.Split(',')); break;
-            case ["hide", var name]: Objects.Find(name)?.SetActive(false); break;
+            case ["hide", var name]: Find(name).SetActive(false); break;
             case ["tap", var target]:
-                Touch(target);
-                ReleaseTouch();
+                _driver.Press(ScreenPosition(target));
+                _driver.Hand.Lift();
                 break;
-            case ["hold", var target]: Touch(target); break;
+            case ["hold", var target]: _driver.Press(ScreenPosition(target)); break;
             case ["stand", var target]: MoveCharacter(target.Contains(',') ? ParsePosition(target) : InFrontOf(Find(target).Transform.Position)); break;
-            case ["after", var name]: s_followedObject = Find(name); break;
+            case ["after", var name]: _followedObject = Find(name); break;
             default: StepFor(ParseNumber(string.Join('=', step))); break;
         }
     }
@@ -164,19 +156,11 @@ internal sealed class Visit(CommandLine options, Window window, string file)
 
     // ---- In the game ----
 
-    private static void TravelTo(string location)
+    private void TravelTo(string location)
     {
-        if (CoreServices.Get<ITheatreService>()?.ActiveStage is null) Tap("Play");
-        else
-        {
-            Tap("MapButton");
-            StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentView.Name: "WorldMap" });
-            StepFor(0.5f);
-            Touch(ScreenPosition(Objects.Find("WorldMap")!.Transform.FindBelow(location)?.Object ?? throw new StepException($"There is no location \"{location}\" on the map.")));
-            ReleaseTouch();
-        }
-        StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is GameStage { IsLoaded: true } stage && stage.Name == location);
-        StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentView: GameStageView } && Scene.ByName("LoadingSea") is null);
+        if (Kestry.Vellox.Locations.LocationInfo.ByName(location) is null) throw new StepException($"There is no location \"{location}\".");
+        if (Game.ActiveStage is null) _driver.EnterTown();
+        if (!Game.IsIn(location)) _driver.Travel(location);
     }
 
     /// <summary>
@@ -191,10 +175,9 @@ internal sealed class Visit(CommandLine options, Window window, string file)
             if (Objects.FindActive<Prop>() is { Length: > 0 } props)
             {
                 var prop = props[_random.Next(props.Length)];
-                GameStage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(prop.Transform.Position, overrideControlLock: false);
+                Game.SendCharacter(prop.Transform.Position);
                 StepFor(2);
-                if (prop != null && ScreenBounds.Of(prop.Object)?.Middle is { } point) Touch(point);
-                ReleaseTouch();
+                if (prop != null && ScreenBounds.Of(prop.Object)?.Middle is { } point) _driver.Hand.Tap(point);
             }
             StepFor(1);
             if (!VoiceoverManager.Instance.IsPlaying) VoiceoverManager.Instance.Play(Resources.Load<VoiceoverResource>(voiceovers[_random.Next(voiceovers.Length)]));
@@ -212,13 +195,7 @@ internal sealed class Visit(CommandLine options, Window window, string file)
         items.AddRange(ids.Select(static id => CoreServices.Get<IInventoryService>()!.CreateItem(id, 1) ?? throw new StepException($"There is no item \"{id}\".")));
     }
 
-    private static void Tap(string target)
-    {
-        Touch(target);
-        ReleaseTouch();
-    }
-
-    private static void MoveCharacter(Vector2 position)
+    private void MoveCharacter(Vector2 position)
     {
         var character = GameStage.GetActiveCharacter()!;
         GameStage.SetCharacterPosition(character, new(position.X, 0, position.Y));
@@ -237,39 +214,19 @@ internal sealed class Visit(CommandLine options, Window window, string file)
     private static float ParseNumber(string text) =>
         float.TryParse(text, CultureInfo.InvariantCulture, out float number) ? number : throw new StepException($"\"{text}\" is neither a step nor a number. tests/Gallery/Visit.cs lists all steps.");
 
-    private static void Touch(string target)
+    /// <param name="target">The name of an object, or fractions of the screen.</param>
+    private static Vector2 ScreenPosition(string target)
     {
-        Touch(target.Contains(',') ? ParsePosition(target) * Display.Main.RenderingSize
-            : ScreenPosition(Find(target)));
+        if (target.Contains(',')) return ParsePosition(target) * Display.Main.RenderingSize;
+        return ScreenBounds.Of(Find(target))?.Middle ?? throw new StepException($"No camera shows \"{target}\".");
     }
 
-    private static Vector2 ScreenPosition(SceneObject target) => ScreenBounds.Of(target)?.Middle ?? throw new StepException($"No camera shows \"{target.Name}\".");
-
-    private static void Touch(Vector2 position)
-    {
-        Input.Devices.Touches[0] = position;
-        FrameLoop.Step(1 / 60f);
-    }
-
-    private static void ReleaseTouch()
-    {
-        Input.Devices.Touches.Clear();
-        FrameLoop.Step(1 / 60f);
-    }
-
-    private static void StepFor(float seconds)
+    private void StepFor(float seconds)
     {
         for (float time = 0; time < seconds; time += 1 / 60f)
         {
-            if (s_followedObject != null) GameStage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(s_followedObject.Transform.Position, overrideControlLock: false);
-            FrameLoop.Step(1 / 60f);
+            if (_followedObject != null) Game.SendCharacter(_followedObject.Transform.Position);
+            _driver.Step();
         }
-    }
-
-    private static void StepUntil(Func<bool> condition)
-    {
-        for (float time = 0; !condition(); time += 1 / 30f)
-            if (time < Timeout) FrameLoop.Step(1 / 30f);
-            else throw new StepException("A step of \"--does\" timed out after 60 s of game time.");
     }
 }
