@@ -7,10 +7,20 @@ namespace Desktop.Tests;
 /// Builds the app from the guide "tests/Pairs/README.md", with the C# examples of "RECIPES.md", because readers copy
 /// them line by line.
 /// </summary>
+/// <remarks>
+/// The app is created in a temporary folder, which refers to the build settings and the framework of the repository.
+/// </remarks>
 public sealed partial class GuideTests : IDisposable
 {
     private static readonly string s_repository = Path.GetFullPath(Path.Combine(Files.Root, ".."));
-    private static readonly string[] s_folders = [FullPath("src/Cellar"), FullPath("tests/Cellar")];
+    /// <summary>The build settings that an app finds above or beside its own folder.</summary>
+    private static readonly string[] s_settings =
+    [
+        "Directory.Build.props", "Directory.Build.targets", "Directory.Packages.props",
+        "src/Directory.Build.props", "src/Desktop/App.props", "tests/Directory.Build.props"
+    ];
+
+    private readonly string _folder = Directory.CreateTempSubdirectory("guide-").FullName;
 
     /// <summary>
     /// Finds the steps of the guide: a new file, lines to insert below an existing one, or a file or folder to copy.
@@ -23,24 +33,24 @@ public sealed partial class GuideTests : IDisposable
     [GeneratedRegex(@"```csharp\n(?<usings>(using [\w.]+;\n)*)(?<statements>.*?)(?<types>^(public|///).*?)?^```", RegexOptions.Multiline | RegexOptions.Singleline | RegexOptions.ExplicitCapture)]
     private static partial Regex Examples { get; }
 
-    public GuideTests() => Dispose();                       // a cancelled run may have left files behind
-
-    public void Dispose()
+    public GuideTests()
     {
-        foreach (var folder in s_folders)
-            if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
+        foreach (var file in s_settings) Write(file, "", $"""<Project><Import Project="{InRepository(file)}" /></Project>""");
+        foreach (var file in (string[])[".editorconfig", "tests/AppPlay.cs"]) File.Copy(InRepository(file), InCopy(file));
     }
+
+    public void Dispose() => Directory.Delete(_folder, recursive: true);
 
     [Fact]
     public void App_built_with_the_guide_passes_its_tests()
     {
         foreach (Match step in Steps.Matches(ReadGuide("README.md")))
-            if (step.Groups["from"].Success) Copy(FullPath(step.Groups["from"].Value), FullPath(step.Groups["to"].Value));
-            else Write(FullPath(step.Groups["path"].Value), step.Groups["above"].Value, step.Groups["text"].Value);
+            if (step.Groups["from"].Success) Copy(InRepository(step.Groups["from"].Value), InCopy(step.Groups["to"].Value));
+            else Write(step.Groups["path"].Value, step.Groups["above"].Value, step.Groups["text"].Value);
 
         int count = 0;
         foreach (Match example in Examples.Matches(ReadGuide("RECIPES.md")))
-            Write(FullPath($"src/Cellar/Example{++count}.cs"), "", $$"""
+            Write($"src/Cellar/Example{++count}.cs", "", $$"""
                 {{example.Groups["usings"]}}
                 namespace Cellar;
                 {{example.Groups["types"]}}
@@ -53,7 +63,7 @@ public sealed partial class GuideTests : IDisposable
                 }
                 """);
 
-        using var tests = Process.Start(new ProcessStartInfo("dotnet", ["test", s_folders[1], "-c", "Release", "-nodeReuse:false"])
+        using var tests = Process.Start(new ProcessStartInfo("dotnet", ["test", InCopy("tests/Cellar"), "-c", "Release", "-nodeReuse:false"])
         {
             RedirectStandardOutput = true, Environment = { ["DOTNET_CLI_UI_LANGUAGE"] = "en" }
         })!;
@@ -62,14 +72,17 @@ public sealed partial class GuideTests : IDisposable
         Assert.True(tests.ExitCode == 0 && output.Contains("Passed!"), output);
     }
 
-    /// <summary>Renames the app in the guide, because no existing app is called "Cellar".</summary>
+    /// <summary>Renames the app, because the guide promises that this is possible.</summary>
     private static string ReadGuide(string name) =>
-        File.ReadAllText(FullPath("tests/Pairs/" + name)).Replace("Hello", "Cellar").Replace("hello", "cellar").Replace("HELLO", "CELLAR");
+        File.ReadAllText(InRepository("tests/Pairs/" + name)).Replace("Hello", "Cellar").Replace("hello", "cellar").Replace("HELLO", "CELLAR")
+            .Replace("../Play/Play.csproj", InRepository("tests/Play/Play.csproj"));
 
-    private static string FullPath(string path) => Path.Combine(s_repository, path);
+    private static string InRepository(string path) => Path.Combine(s_repository, path);
+    private string InCopy(string path) => Path.Combine(_folder, path);
 
-    private static void Write(string file, string above, string text)
+    private void Write(string path, string above, string text)
     {
+        var file = InCopy(path);
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         if (above.Length == 0)
         {
