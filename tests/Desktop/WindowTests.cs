@@ -84,23 +84,24 @@ public sealed class WindowTests : IDisposable
     }
 
     /// <summary>The window library goes on listing such a monitor.</summary>
-    [Fact]
-    public unsafe void Window_returns_from_a_monitor_that_is_switched_off_but_still_plugged_in()
+    /// <param name="left">The left edge of the monitor that stays on. It has half the width of the screen.</param>
+    [Theory, InlineData(0), InlineData(640)]
+    public unsafe void Window_returns_from_a_monitor_that_is_switched_off_but_still_plugged_in(int left)
     {
         using var window = new Window(640, 360, "Test");
-        SDL3.SDL_SetWindowPosition(SDL3.SDL_GL_GetCurrentWindow(), 640, 0);
-        StepUntil(window, () => window.Position.X == 640);
-        // Leaves only the left half of the screen. The size in millimetres follows each slash.
-        RunXrandr("--setmonitor", "Left", "640/170x720/190+0+0", "screen");
+        SDL3.SDL_SetWindowPosition(SDL3.SDL_GL_GetCurrentWindow(), 640 - left, 0);
+        StepUntil(window, () => window.Position == new Vector2(640 - left, 0));
+        // The size in millimetres follows each slash.
+        RunXrandr("--setmonitor", "Half", $"640/170x720/190+{left}+0", "screen");
         try
         {
             var change = new SDL_Event { type = (uint)SDL_EventType.SDL_EVENT_DISPLAY_MOVED };
             SDL3.SDL_PushEvent(&change);
-            StepUntil(window, () => window.Position == new Vector2(0, 180));
+            StepUntil(window, () => window.Position == new Vector2(left, 180));
         }
         finally
         {
-            RunXrandr("--delmonitor", "Left");
+            RunXrandr("--delmonitor", "Half");
         }
     }
 
