@@ -105,6 +105,29 @@ public sealed class WindowTests : IDisposable
         }
     }
 
+    /// <summary>The system also reports changes that do not concern the window.</summary>
+    [Theory, InlineData("--auto"), InlineData("--off")]
+    public unsafe void Window_keeps_its_position_while_its_monitor_is_on_or_all_monitors_are_off(string state)
+    {
+        using var window = new Window(640, 360, "Test");
+        var self = SDL3.SDL_GL_GetCurrentWindow();
+        SDL3.SDL_SetWindowPosition(self, 100, 50);
+        StepUntil(window, () => window.Position == new Vector2(100, 50));
+        RunXrandr("--output", "screen", state);
+        try
+        {
+            var change = new SDL_Event { type = (uint)SDL_EventType.SDL_EVENT_DISPLAY_MOVED };
+            SDL3.SDL_PushEvent(&change);
+            window.WaitForFrame();
+            SDL3.SDL_SyncWindow(self);                       // until the window has moved, if it does
+            Assert.Equal(new(100, 50), window.Position);
+        }
+        finally
+        {
+            RunXrandr("--output", "screen", "--auto");
+        }
+    }
+
     private static void RunXrandr(params string[] arguments)
     {
         using var process = Process.Start("xrandr", arguments);
