@@ -11,6 +11,16 @@ public sealed class NavigationPath
     /// <summary>The corners from start to end; none if the path is invalid.</summary>
     /// <remarks>A partial path ends as close to the goal as possible.</remarks>
     public IReadOnlyList<Vector3> Corners => CornerList;
+    /// <summary>Metres from start to end.</summary>
+    public float Length
+    {
+        get
+        {
+            float length = 0;
+            for (int i = 1; i < CornerList.Count; i++) length += Vector3.Distance(CornerList[i - 1], CornerList[i]);
+            return length;
+        }
+    }
     /// <summary>True if obstacles block every way to the goal.</summary>
     /// <remarks>The path then leads through obstacles that the walker can push its way through.</remarks>
     internal bool IsBlocked { get; set; }

@@ -164,6 +164,10 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         _isSent = wasSent;
     }
 
+    /// <summary>Lets the character walk on, but as if the player had not sent it.</summary>
+    /// <remarks>So it starts nothing where it arrives, such as a minigame.</remarks>
+    public void ForgetGoal() => (Goal, _isSent) = (null, false);
+
     public void SetEnabled(bool isEnabled)
     {
         Enabled = isEnabled;

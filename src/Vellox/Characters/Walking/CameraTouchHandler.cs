@@ -20,10 +20,13 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <remarks>The search for this ground starts at the touched object and continues towards the camera.</remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
     /// <summary>
-    /// If the player holds a touch where the character cannot walk, the character first continues on its current path.
-    /// When less than this distance is left, it gets a new destination near the touched point.
+    /// Distances from the character, towards a finger that is not on the ground. The character goes to the ground near
+    /// the first of these points to which no detour leads.
     /// </summary>
-    private const float MinRemainingDistance = 1;
+    private static readonly float[] s_leadDistances = [4, 2, 1];
+    /// <summary>How long the path to this ground may be, as a factor of the distance.</summary>
+    /// <remarks>This is enough for a way around a hut, but not for one to the opposite shore.</remarks>
+    private const float MaxDetour = 1.5f;
     private const float SkyDistance = 40;                   // from the camera to the goal of a touch on the sky
 
     [Authored] private Camera? _camera = null;
@@ -43,7 +46,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private int _latestTouchId;                             // the touch that has begun last, wherever it is
     private bool _isTouchActive, _hasSetDestination;
     private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
+    private readonly NavigationPath _searchedPath = new();
     private Vector2 _touchPosition;
+    private Vector3 _ledTo;                                 // the ground to which the touch leads the character
     // Where the touch leads if it has begun on an exit, or an earlier tap of the same series has.
     private Vector3? _touchedExit;
     private double _touchStartTime;
@@ -161,7 +166,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (touch.TapCount == 1) _touchedExit = null;
         _touchedExit ??= FindExit(touch.Position);
         if (ActiveNavigator is not { } navigator) return;
-        _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
+        _ledTo = _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);
     }
 
@@ -183,7 +188,48 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private void UpdateDestination(ICharacterNavigator navigator, bool isHeld)
     {
         if (IsTap && _hasSetDestination) return;
-        if (FindGoal(isHeld) is { } point) MoveTarget(navigator, point, isHeld);
+        if (FindGoal(isHeld) is { } point)
+        {
+            _ledTo = point;
+            MoveTarget(navigator, point, isHeld);
+        }
+        else if (isHeld && navigator is CharacterNavigator { IsControllable: true } led) LeadTowardsFinger(led);
+    }
+
+    /// <summary>Leads the character to the edge of the ground if the finger is above the sea, for example.</summary>
+    private void LeadTowardsFinger(CharacterNavigator navigator)
+    {
+        if (navigator.Agent is not { } agent || FindTouchedPosition(_touchPosition) is not { } finger) return;
+        _ledTo = FindGroundTowards(finger, agent);
+        var exit = ExitGate.FindBetween(_ledTo, finger);
+        MoveTarget(navigator, exit ?? EdgeClearance.Apply(finger, _ledTo), isMoving: true);
+        if (exit is null) navigator.ForgetGoal();
+    }
+
+    /// <summary>Returns the ground to which a finger leads that is not on the ground.</summary>
+    /// <remarks>
+    /// This only changes if other ground is nearer to the finger. Otherwise, the character could turn back again and
+    /// again, because the view follows it, and the finger then points at something else.
+    /// </remarks>
+    private Vector3 FindGroundTowards(Vector3 finger, Navigator agent)
+    {
+        var position = agent.Transform.Position;
+        var nearest = IsNearer(position, _ledTo) ? position : _ledTo;
+        foreach (float distance in s_leadDistances)
+        {
+            var point = Maths.MoveTowards(position, finger, distance);
+            if (!Navigation.Nearest(point, distance, Navigation.AllAreas, out var ground)) continue;
+            if (IsNearer(ground.Point, nearest) && HasShortPath(ground.Point, distance * MaxDetour)) return ground.Point;
+        }
+        return nearest;
+
+        bool IsNearer(Vector3 one, Vector3 other) =>
+            (one - finger).WithY(0).LengthSquared() < (other - finger).WithY(0).LengthSquared();
+
+        bool HasShortPath(Vector3 goal, float maxLength) =>
+            agent.ComputePath(goal, _searchedPath)
+            && _searchedPath.Status == PathStatus.Complete
+            && _searchedPath.Length < maxLength;
     }
 
     private Vector3? FindExit(Vector2 screenPosition) =>
@@ -274,7 +320,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         navigator.SceneObject?.Get<UnreachableReaction>()?.Watch(_positionAtTouchStart, touchedPosition);
     }
 
-    /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
+    /// <summary>Returns where a touch sends the character. Null if a held touch is not on the ground.</summary>
     /// <remarks>
     /// A tap on ground that can be reached always leads there. A tap on anything else only leads into an exit if it is
     /// on the gate of this exit. Otherwise, the character stops before the exit.
@@ -288,10 +334,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (_camera == null) return null;
         var ray = _camera.ScreenRay(screenPosition);
         if (isHeld)
-        {
-            if (FindGroundOn(ray) is not { } point || FindGroundForHeldTouch(point) is not { } goal) return null;
-            return ExitGate.FindAt(goal) ?? goal;
-        }
+            return FindReachable(FindGroundOn(ray), MaxMeshDistance) is { } goal ? ExitGate.FindAt(goal) ?? goal : null;
         var touched = FindTouchedObject(_camera, ray);
         if (touched is { } hit && ExitGate.FindAt(hit.Point) is { } exit) return exit;
         var groundBelowObject = FindGroundBelow(touched);
@@ -338,17 +381,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (touched is not { Collider: MeshCollider } hit || IsGround(touched)) return null;
         return FindGroundOn(new(hit.Point, -Vector3.UnitY));
-    }
-
-    /// <summary>
-    /// If the touched ground can't be reached, leads the character along the edge of the navigation mesh. Otherwise, it
-    /// could stop just before an exit.
-    /// </summary>
-    private static Vector3? FindGroundForHeldTouch(Vector3 point)
-    {
-        if (FindReachable(point, MaxMeshDistance) is { } touchedGround) return touchedGround;
-        bool isArriving = ActiveNavigator?.Agent is { RemainingDistance: < MinRemainingDistance };
-        return isArriving ? FindReachable(point, GroundSearchDistance) : null;
     }
 
     /// <summary>

@@ -8,7 +8,7 @@ namespace Kestry.Characters;
 /// <remarks>
 /// A tap is on an exit if it hits something in it or in its gate, or if it hits something behind the gate that can't be
 /// reached, such as the sea. A held touch only leads into an exit if the finger is on the ground there or behind the
-/// gate. It ignores the gate itself, because the finger may only be passing over it.
+/// gate. It ignores the gate itself, because the finger may only be passing over it. Minigames have no gate.
 /// </remarks>
 public sealed class ExitGate : Component
 {
@@ -61,6 +61,15 @@ public sealed class ExitGate : Component
                     return transform.Position;
         }
         return null;
+    }
+
+    /// <summary>Returns where a finger leads that is not on the ground, but behind the gate of an exit.</summary>
+    /// <param name="ground">The ground nearest to the finger. It has to be in the exit.</param>
+    public static Vector3? FindBetween(Vector3 ground, Vector3 finger)
+    {
+        var towardsFinger = new Ray(ground + new Vector3(0, GroundTolerance, 0), (finger - ground).WithY(0).Normalized());
+        var exit = FindTouched(towardsFinger, Vector3.Distance(ground, finger));
+        return exit is not null && FindAt(ground) is not null ? exit : null;
     }
 
     private bool HasGateAt(Vector3 position)
