@@ -1,0 +1,83 @@
+using Kestry.Characters;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Minigames.Bubbles;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>
+/// A finger leads the player character, and leaves the ground. The first child wants the character to go on, the others
+/// want it to stay beside the finger, or out of an exit.
+/// </summary>
+[Trait("Process", "3")]
+public sealed class LeadingTests : IDisposable
+{
+    private readonly Play _play = new();
+
+    public void Dispose() => _play.Dispose();
+
+    private static Vector3 Position => CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position;
+    private static Vector2 ToScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
+
+    private void StartAt(string location, float x, float z)
+    {
+        _play.StartIn(location, "Tansy");
+        CharacterUtilities.ActiveNavigator!.SetPosition(new(x, 0, z));
+        _play.StepFor(2);
+    }
+
+    /// <param name="toX">Where the finger rests, as fractions of the screen. There is no ground.</param>
+    /// <param name="minDistance">How far the character has to get. It used to stop after half of this.</param>
+    [Theory]
+    [InlineData("Beach", -2.3f, 3.7f, 0.97f, 0.6f, 10), InlineData("Garden", 8.1f, 19, 0.03f, 0.76f, 10)]
+    [InlineData("NimbrelHeights", -6.7f, 5.1f, 0.09f, 0.14f, 8), InlineData("SaltmereBay", 20, -17.1f, 0.97f, 0.59f, 7)]
+    public void Finger_above_the_sea_or_the_clouds_leads_the_character_on(
+        string location, float x, float z, float toX, float toY, float minDistance)
+    {
+        StartAt(location, x, z);
+        var start = Position;
+        var point = new Vector2(toX, toY) * Display.Main.RenderingSize;
+        _play.Hand.Drag(Vector2.Lerp(ToScreen(start), point, 0.2f), point, frames: 48);
+        _play.StepFor(5.5f);
+        Assert.InRange(Vector3.Distance(start, Position), minDistance, 25);
+    }
+
+    /// <param name="z">The ground ends at 19.</param>
+    [Theory, InlineData(18), InlineData(19.5f), InlineData(20.5f)]
+    public void Character_stays_beside_a_finger_that_moves_along_the_edge_of_the_ground(float z)
+    {
+        StartAt("Garden", 8, 18);
+        for (float x = 7; x > -4; x -= 2 / 60f)
+        {
+            var finger = new Vector3(x, 0, z);
+            _play.Hand.Move(ToScreen(finger));
+            Assert.InRange(Vector3.Distance(Position, finger), 0, 3.2f);
+            Assert.InRange(CharacterUtilities.ActiveNavigator!.Agent!.Velocity.X, -4, 0.3f);
+        }
+    }
+
+    /// <param name="toX">Where the finger moves at once, as fractions of the screen. There is no ground.</param>
+    [Theory]
+    [InlineData(18.6f, -11.2f, 15.4f, -11.2f, 0.8f, 0.94f), InlineData(0, 18, 0, 14.8f, 0.9f, 0.77f)]
+    public void Finger_that_leaves_an_exit_at_once_does_not_lead_into_it(
+        float exitX, float exitZ, float startX, float startZ, float toX, float toY)
+    {
+        StartAt("SaltmereBay", startX, startZ);
+        var point = new Vector2(toX, toY) * Display.Main.RenderingSize;
+        _play.Hand.Drag(ToScreen(new(exitX, 0, exitZ)), point, frames: 18);
+        for (int frame = 0; frame < 240; frame++)
+        {
+            _play.Step();
+            Assert.False(Game.IsCovered);
+        }
+    }
+
+    [Fact]
+    public void Finger_on_the_clouds_beside_the_bubble_machine_does_not_start_it()
+    {
+        StartAt("NimbrelHeights", 11.9f, 13);
+        var ring = Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position;
+        _play.Hand.Press(ToScreen(ring + new Vector3(-1.3f, 0, 1.6f)));
+        for (int frame = 0; frame < 300; frame++) _play.Hand.Move(ToScreen(ring + new Vector3(1.3f, 0, -2.25f)));
+        Assert.Empty(Objects.FindActive<BubbleDisk>());
+    }
+}
