@@ -570,7 +570,7 @@ def game_data(props):
         "waysOut": {
             "SaltmereBay": {
                 **spot(-22.6, -3.9, 215), "reach": 2.6,                 # reaches from the gate to the path behind it, so that a touch held at the edge also leads home
-                "gate": [[0.5, 1.4, -2.2, 3.8, 2.8, 0.8]]
+                "gate": [[0.5, 1.4, -2.2, 3.8, 2.8, 0.8], [-1.5, 0.5, 3, 6, 1, 4]]      # the second box is above the path behind it
             }
         },
         "lamps": [[x, z] for model, x, z, *_ in props if model == PROP + "lantern"],
