@@ -172,6 +172,34 @@ public sealed class TracingTests : IDisposable
             Assert.InRange(Vector2.Distance(from, point) + Vector2.Distance(point, to), 0, length + 3));
     }
 
+    /// <summary>The path crosses itself at (0, 0). Another child draws on the right, until the finger is there.</summary>
+    [Theory, InlineData(-8, 8, 8), InlineData(0, -20, 8), InlineData(0, -20, -8)]
+    public void Line_begins_where_the_finger_is_when_another_child_stops(float fromX, float fromY, float toY)
+    {
+        TurnToEasel();
+        Vector2[] path = [new(-10, -10), new(10, 10), new(50, 10), new(50, -10), new(10, -10), new(-10, 10)];
+        var points = path.Select(static point => new Vector3(point, 0));
+        _tracing.PrepareForTracing(points, new LineRendererTracingVisual(_line), _camera);
+        Vector2 middle = new(640, 360), from = middle + new Vector2(fromX, fromY) * 10;
+        for (int i = 0; i <= 40; i++)
+        {
+            Input.Devices.Touches[6] = new(1140, 280 + i * 4);
+            if (i >= 20) Input.Devices.Touches[0] = Vector2.Lerp(from, middle, (i - 20) / 20f);
+            _play.Step();
+        }
+        Assert.All(GetLine(), static point => Assert.Equal(50, point.X, 0.01f));
+        Input.Devices.EndTouch(6);
+        _play.Hand.Drag(middle, middle, frames: 12);
+        _play.Hand.Drag(middle, middle + new Vector2(80, toY * 10), frames: 30);
+        var line = GetLine().Where(static point => point.X < 50).ToArray();
+        Assert.All(line, point => Assert.Equal(point.X * toY / 8, point.Y, 0.01f));
+        Assert.Equal(0, line.Min(static point => point.X), 1f);
+        Assert.Equal(8, line.Max(static point => point.X), 1f);
+    }
+
+    private Vector3[] GetLine() =>
+        [.. Enumerable.Range(0, _line.PointCount).Select(_line.GetPoint).Where(static point => !float.IsNaN(point.X))];
+
     [Fact]
     public void Finger_that_has_left_the_path_has_to_come_back_to_the_same_place()
     {
@@ -179,6 +207,10 @@ public sealed class TracingTests : IDisposable
         _tracing.PrepareForTracing(Enumerable.Range(0, 101).Select(static i => new Vector3(i * 0.4f - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
         _play.Hand.Drag(new(440, 360), new(600, 360), frames: 20);
         _play.Hand.Drag(new(600, 480), new(800, 480), frames: 20);
+        Input.Devices.Touches[6] = new(1150, 650);             // another child taps beside the path
+        _play.Step(2);
+        Input.Devices.EndTouch(6);
+        _play.StepFor(0.2f);
         _play.Hand.Drag(new(800, 360), new(840, 360), frames: 20);
         Assert.InRange(_line.PointCount, 38, 42);
         _play.Hand.Drag(new(600, 360), new(850, 360), frames: 20);

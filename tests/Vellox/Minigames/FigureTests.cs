@@ -52,6 +52,7 @@ public sealed class FigureTests : IDisposable
     /// <param name="atOnce">How many of the 16 figures have to count at the first attempt.</param>
     /// <param name="sway">How far the hand sways, as a fraction of the screen's height.</param>
     /// <param name="beside">How far beside the figure the child draws, as a fraction of the screen's height.</param>
+    /// <param name="slide">How far beside the figure the finger lands, as a fraction of the screen's height.</param>
     [Theory]
     [InlineData(15, 0.06f)]
     [InlineData(13, 0.09f)]
@@ -61,20 +62,24 @@ public sealed class FigureTests : IDisposable
     [InlineData(15, 0, 0, 1.15f)]
     [InlineData(12, 0.06f, 0.06f)]
     [InlineData(12, 0.06f, 0.03f, 1.15f)]
-    public void Unsteady_drawing_counts(int atOnce, float sway, float beside = 0, float scale = 1)
+    [InlineData(11, 0, 0, 1, 0.25f)]
+    [InlineData(10, 0.06f, 0, 1, 0.25f)]
+    public void Unsteady_drawing_counts(int atOnce, float sway, float beside = 0, float scale = 1, float slide = 0)
     {
-        int[] attempts = [.. Moves.Select(move => CountAttempts(Prepare(move), sway, beside, scale))];
+        int[] attempts = [.. Moves.Select(move => CountAttempts(Prepare(move), sway, beside, scale, slide))];
         Assert.InRange(attempts.Count(static attempt => attempt == 1), atOnce, 16);
         Assert.InRange(attempts.Count(static attempt => attempt <= 4), 15, 16);
     }
 
-    private int CountAttempts(Vector3[] points, float sway, float beside, float scale)
+    private int CountAttempts(Vector3[] points, float sway, float beside, float scale, float slide)
     {
         for (int attempt = 1; attempt <= 4; attempt++)
         {
-            var offset = Circle(attempt / 3f) * beside * ScreenHeight;
-            var drawing = points.Select(point => Middle + (point - Middle) * scale + offset);
-            Draw(Sway([.. drawing], sway, attempt), 0, 1);
+            var direction = Circle(attempt / 3f) * ScreenHeight;
+            var scaled = points.Select(point => Middle + (point - Middle) * scale + direction * beside);
+            var drawing = Sway([.. scaled], sway, attempt);
+            if (slide > 0) Slide(drawing[0] + direction * slide, drawing[0]);
+            Draw(drawing, 0, 1);
             if (_tracing.IsTracingCompleted) return attempt;
         }
         return int.MaxValue;
@@ -102,13 +107,41 @@ public sealed class FigureTests : IDisposable
         });
     }
 
+    /// <summary>Small children don't land exactly where the line ends.</summary>
+    [Fact]
+    public void Continued_figure_is_complete_before_the_finger_is_lifted()
+    {
+        bool isCompleted = false;
+        _tracing.Completed += _ => isCompleted = true;
+        Assert.All(Moves, move =>
+        {
+            for (int start = 92; start <= 108; start += 4)
+            {
+                var points = Prepare(move);
+                isCompleted = false;
+                Draw(points, 0, 0.5f);
+                for (int i = start; i < 200; i++)
+                {
+                    float deviation = Math.Max(0, start + 20 - i) * 0.01f;
+                    Move(points[i] + Circle(start / 16f) * deviation);
+                }
+                Assert.True(isCompleted);
+                Lift();
+            }
+        });
+    }
+
     [Fact]
     public void Finger_can_turn_back_on_the_figure()
     {
+        var star = _tracing.Object.InChildren<SpriteRenderer>(inactive: true)!.Transform;
         Assert.All(Moves, move =>
         {
             var points = Prepare(move);
-            Draw([.. points[100..], .. points.Reverse()], 0, 1);
+            foreach (var point in points[100..]) Move(point);
+            foreach (var point in points.Reverse().Take(10)) Move(point);
+            Assert.Equal(0, Vector2.Distance(points[^10].XY(), star.Position.XY()), 0.1f);
+            Draw(points, 0.95f, 0);
             Assert.True(_tracing.IsTracingCompleted);
         });
     }
@@ -124,11 +157,22 @@ public sealed class FigureTests : IDisposable
     }
 
     [Fact]
-    public void Scribbling_over_the_sheet_completes_no_figure()
+    public void Circle_can_be_drawn_if_the_finger_lands_in_its_middle()
+    {
+        var points = Prepare(Resources.Load<MoveDefinition>("FlightShow/Moves/Circle")!);
+        Slide(Middle, points[0]);
+        Draw(points, 0, 1);
+        Assert.Equal((true, 0), (_tracing.IsTracingCompleted, _tracing.FailureCount));
+    }
+
+    /// <param name="start">Where the finger lands, as a fraction of the figure's length.</param>
+    [Theory, InlineData(0), InlineData(0.3f), InlineData(0.6f), InlineData(1)]
+    public void Scribbling_over_the_sheet_completes_no_figure(float start)
     {
         Assert.All(Moves, move =>
         {
-            Prepare(move);
+            var points = Prepare(move);
+            Slide(points[(int)(start * 199)], new(-3.2f, -2.2f, 0));
             for (int i = 0; i < 300; i++)
             {
                 // From the left to the right edge, while the finger goes up and down every 20 frames.
@@ -140,20 +184,26 @@ public sealed class FigureTests : IDisposable
         });
     }
 
-    /// <summary>Scribbles wildly over all figures, without lifting the finger.</summary>
-    [Theory, InlineData(3, 0), InlineData(6, 2), InlineData(12, 4)]
+    /// <summary>Lands on each figure and scribbles wildly over it, without lifting the finger.</summary>
+    /// <param name="most">How many of 32 scribbles may complete a figure.</param>
+    [Theory, InlineData(3, 0), InlineData(6, 2), InlineData(12, 5)]
     public void Wild_scribble_completes_few_figures(int seconds, int most)
     {
-        int counted = Moves.Count(move =>
-        {
-            Prepare(move);
-            for (float time = 0; time < seconds; time += 1 / 60f)
-                Move(Middle + new Vector3(3 * Circle(time).X, 2.3f * Circle(time * 1.3f).Y, 0));
-            Lift();
-            return _tracing.IsTracingCompleted;
-        });
+        int counted = 0;
+        foreach (var move in Moves)
+            for (float start = 0.25f; start < 1; start += 0.5f)
+            {
+                var points = Prepare(move);
+                Slide(points[(int)(start * 199)], Scribble(start));
+                for (float time = 0; time < seconds; time += 1 / 60f) Move(Scribble(start + time));
+                Lift();
+                if (_tracing.IsTracingCompleted) counted++;
+            }
         Assert.InRange(counted, 0, most);
     }
+
+    private static Vector3 Scribble(float time) =>
+        Middle + new Vector3(3 * Circle(time).X, 2.3f * Circle(time * 1.3f).Y, 0);
 
     private static IReadOnlyList<MoveDefinition> Moves => Resources.Load<MoveCollection>("FlightShow/Moves")!.Moves;
     private static Vector3 Middle => new(0.35f, 0.3f, 0);
@@ -177,6 +227,11 @@ public sealed class FigureTests : IDisposable
     {
         for (float i = 0; i <= 1; i += 0.01f) Move(points[(int)((points.Length - 1) * Maths.Lerp(from, to, i))]);
         Lift();
+    }
+
+    private void Slide(Vector3 from, Vector3 to)
+    {
+        for (float i = 0; i <= 1; i += 0.05f) Move(Vector3.Lerp(from, to, i));
     }
 
     private void Lift()

@@ -2,9 +2,9 @@ namespace Kestry.Tracing;
 
 /// <summary>A path that can be traced from anywhere, in both directions and in several parts.</summary>
 /// <remarks>
-/// A line begins where the finger lands, and its end follows the finger along the path. If the finger goes back over
-/// the line, the position goes with it, and the line can also grow at its other end. If the finger leaves the line, it
-/// has to come back to the position. To continue elsewhere, the player lifts it.
+/// A line begins where the finger lands, or where it first comes into range. Its end follows the finger along the path.
+/// If the finger goes back over the line, the cursor goes with it, and the line can also grow at its other end. If the
+/// finger leaves the line, it has to come back to the cursor. To continue elsewhere, the player lifts it.
 /// </remarks>
 internal sealed class FreePath : TracedPath
 {
@@ -19,8 +19,8 @@ internal sealed class FreePath : TracedPath
     private readonly bool[] _isReached;
     private readonly bool _isClosed;                        // the last point is next to the first one
     private readonly List<int> _part = [];                  // the result of GetPart
-    private int _current;                                   // the index of Position
-    private bool _hasLanded;
+    private int _cursor;                                    // the index of Position
+    private int? _touchId;                                  // the touch that has begun a line, until this touch ends
     private bool _isLost;                                   // the finger has left the line, and isn't back yet
 
     public FreePath(IEnumerable<Vector3> points, float range, Camera camera) : base(points, range, camera)
@@ -29,40 +29,45 @@ internal sealed class FreePath : TracedPath
         _isClosed = Vector3.Distance(Points[0], Points[^1]) < range;
     }
 
-    public override Vector3 Position => Points[_current];
+    public override Vector3 Position => Points[_cursor];
     public override int ReachedCount => _reached.Count;
     public override bool IsGoodEnough => ReachedCount >= Points.Count * MinTracedPart;
 
     // ---- Following the finger ----
 
-    public override bool Follow(Vector2 start, Vector2 finger)
+    public override bool Follow(int touchId, Vector2 start, Vector2 finger)
     {
-        if (!_hasLanded && !TryLand(start, finger)) return false;
-        if (_isLost && GetDistance(finger, _current) >= Range / 2) return false;
+        if (touchId != _touchId && !TryLand(start, finger)) return false;
+        _touchId = touchId;
+        // Within the whole range, twice as many wild scribbles would complete a figure.
+        if (_isLost && GetDistance(finger, _cursor) >= Range / 2) return false;
         GrowTowards(finger);
-        bool isAtEnd = FindEnd(out _) == _current;
-        if (!isAtEnd || GetDistance(finger, _current) >= Range) _current = FindNearest(finger, _reached);
-        _isLost = GetDistance(finger, _current) >= Range;
+        MoveCursor(finger);
+        _isLost = GetDistance(finger, _cursor) >= Range;
         return !_isLost;
     }
 
-    public override void Lift()
+    public override void Lift(int touchId)
     {
-        _hasLanded = _isLost = false;
-        _current = FindEnd(out _);
+        if (touchId != _touchId) return;
+        _touchId = null;
+        _cursor = FindEnd(out _);
     }
 
     private bool TryLand(Vector2 start, Vector2 finger)
     {
         int landing = FindLanding(start, finger);
         if (GetDistance(start, landing) >= Range) return false;
-        // Close the gap if the player continues the line, but has not landed exactly at its end.
-        if (ReachedCount > 0 && GetDistance(start, _current) < Range) GrowTowards(start);
-        _current = landing;
-        Reach(landing);
-        _hasLanded = true;
+        // Small children don't land exactly where the line ends. If they land shortly beyond it, leave no gap.
+        bool continuesLine = ReachedCount > 0 && IsJustBeyondCursor(landing);
+        if (!continuesLine) _cursor = landing;
+        Reach(_cursor);
+        _isLost = false;
         return true;
     }
+
+    private bool IsJustBeyondCursor(int point) =>
+        GetPart(_cursor, 1, isOnLine: false).Contains(point) || GetPart(_cursor, -1, isOnLine: false).Contains(point);
 
     /// <summary>Returns the point of the path where a finger has landed.</summary>
     /// <remarks>Where the path crosses itself, this is on the part that leads in the direction of the finger.</remarks>
@@ -84,38 +89,51 @@ internal sealed class FreePath : TracedPath
 
     private void GrowTowards(Vector2 finger)
     {
-        int next = FindNext(finger, 1), previous = FindNext(finger, -1);
+        int next = FindTarget(finger, 1), previous = FindTarget(finger, -1);
         int step = GetDistance(finger, next) < GetDistance(finger, previous) ? 1 : -1;
         int target = step > 0 ? next : previous;
         if (_isReached[target]) return;
-        while (_current != target)
+        while (_cursor != target)
         {
-            _current = GetIndex(_current + step);
-            Reach(_current);
+            _cursor = GetIndex(_cursor + step);
+            Reach(_cursor);
         }
     }
 
-    /// <summary>Returns an end of the line, or the point beyond it that is nearest to the finger.</summary>
+    /// <summary>
+    /// Returns the end of the line, or the point up to one shortcut beyond it that is nearest to the finger.
+    /// </summary>
     /// <remarks>
-    /// The position may be a short way before this end: after a sharp corner, an unsteady finger is often nearer to the
+    /// The cursor may be a short way before this end: after a sharp corner, an unsteady finger is often nearer to the
     /// part before it.
     /// </remarks>
-    private int FindNext(Vector2 finger, int step)
+    private int FindTarget(Vector2 finger, int step)
     {
-        int end = GetPart(_current, step, isReached: true)[^1];
-        return FindNearest(finger, GetPart(end, step, isReached: false));
+        int end = GetPart(_cursor, step, isOnLine: true)[^1];
+        return FindNearest(finger, GetPart(end, step, isOnLine: false));
+    }
+
+    private void MoveCursor(Vector2 finger)
+    {
+        // Only search near the cursor: where the path crosses itself, another part of the line may be nearer.
+        for (int step = -1; step <= 1; step += 2)
+            _cursor = FindNearest(finger, GetPart(_cursor, step, isOnLine: true));
+        // The finger has crossed over to another part of the line.
+        if (GetDistance(finger, _cursor) >= Range) _cursor = FindNearest(finger, _reached);
     }
 
     /// <summary>Returns a point and those after it, up to the length of a shortcut.</summary>
-    /// <param name="isReached">Whether to stop at the end of the line, or where the next line begins.</param>
-    private List<int> GetPart(int start, int step, bool isReached)
+    /// <param name="isOnLine">Whether to go on while the line does, or until the next line begins.</param>
+    private List<int> GetPart(int start, int step, bool isOnLine)
     {
         _part.Clear();
         _part.Add(start);
         float length = 0;
-        while (length < Range * MaxShortcut && GetIndex(_part[^1] + step) is var next and >= 0)
+        // A closed path can be shorter than a shortcut.
+        while (length < Range * MaxShortcut && _part.Count < Points.Count)
         {
-            if (_isReached[next] != isReached) break;
+            int next = GetIndex(_part[^1] + step);
+            if (next < 0 || _isReached[next] != isOnLine) break;
             length += Vector3.Distance(Points[_part[^1]], Points[next]);
             _part.Add(next);
         }
@@ -172,16 +190,16 @@ internal sealed class FreePath : TracedPath
         return part;
     }
 
-    /// <summary>Returns the end of the line that is nearest to the position, along the path.</summary>
+    /// <summary>Returns the end of the line that is nearest to the cursor, along the path.</summary>
     /// <param name="step">The direction in which the path goes on: 1 or -1.</param>
     private int FindEnd(out int step)
     {
         step = 1;
-        if (ReachedCount == 0) return _current;
+        if (ReachedCount == 0) return _cursor;
         for (int distance = 1; distance < Points.Count; distance++)
             for (step = 1; step >= -1; step -= 2)
-                if (GetIndex(_current + distance * step) is var next and >= 0 && !_isReached[next])
+                if (GetIndex(_cursor + distance * step) is var next and >= 0 && !_isReached[next])
                     return GetIndex(next - step);
-        return _current;
+        return _cursor;
     }
 }

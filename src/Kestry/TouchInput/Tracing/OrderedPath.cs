@@ -9,7 +9,7 @@ internal sealed class OrderedPath(IEnumerable<Vector3> points, float range, Came
     public override int ReachedCount => _reachedCount;
     public override bool IsGoodEnough => false;
 
-    public override bool Follow(Vector2 start, Vector2 finger)
+    public override bool Follow(int touchId, Vector2 start, Vector2 finger)
     {
         // A fast finger passes several points within a frame.
         while (!IsComplete)

@@ -21,7 +21,7 @@ internal abstract class TracedPath
     protected List<Vector3> Points { get; } = [];
 
     public bool IsDot => Points.Count == 1;
-    /// <summary>The end of the line, where the player can continue.</summary>
+    /// <summary>Where the cursor is. The player can continue the line there.</summary>
     public abstract Vector3 Position { get; }
     public abstract int ReachedCount { get; }
     public bool IsComplete => ReachedCount == Points.Count;
@@ -40,13 +40,13 @@ internal abstract class TracedPath
     }
 
     /// <summary>Moves the end of the line along the path, to the finger.</summary>
-    /// <param name="start">Where the finger has landed on the screen.</param>
-    /// <param name="finger">Where it is now.</param>
+    /// <param name="start">Where a touch begins its line on the screen.</param>
+    /// <param name="finger">Where the touch is now.</param>
     /// <returns>False if the finger is too far away.</returns>
-    public abstract bool Follow(Vector2 start, Vector2 finger);
+    public abstract bool Follow(int touchId, Vector2 start, Vector2 finger);
 
-    /// <summary>Call this when the finger leaves the screen.</summary>
-    public virtual void Lift() { }
+    /// <summary>Call this when a touch ends.</summary>
+    public virtual void Lift(int touchId) { }
 
     /// <summary>Marks all points as reached.</summary>
     public abstract void Complete();

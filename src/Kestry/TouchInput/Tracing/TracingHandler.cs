@@ -8,7 +8,7 @@ namespace Kestry.Tracing;
 /// </summary>
 /// <remarks>
 /// If the player lifts the finger or leaves the path, this counts as a failure. The traced line stays, and the player
-/// can continue near its end.
+/// can continue it at the cursor.
 /// </remarks>
 public sealed class TracingHandler : Component, ITouchable
 {
@@ -114,7 +114,7 @@ public sealed class TracingHandler : Component, ITouchable
         if (_touchableComponent is null || _path is null) return;
         if (_touchId is { } current && current != touch.FingerId) return;
         var positionBefore = _path.Position;
-        _path.Lift();
+        _path.Lift(touch.FingerId);
         if (_path.Position != positionBefore) RefreshVisuals();
         if (_path.IsGoodEnough) Complete();
         else if (touch.Phase == TouchPhase.Canceled) _touchId = null;      // not the player's mistake
@@ -124,7 +124,6 @@ public sealed class TracingHandler : Component, ITouchable
     private void Trace(TouchEvent touch)
     {
         if (_touchableComponent is not { } touchable || _path is not { } path) return;
-        if (_touchId is { } current && current != touch.FingerId) return;
         // A single dot, like that of the letter i, only has to be touched.
         if (path.IsDot)
         {
@@ -132,11 +131,18 @@ public sealed class TracingHandler : Component, ITouchable
             else JumpCursor();
             return;
         }
-        var start = touchable.TouchHandler.ClaimedTouches.GetValueOrDefault(touch.FingerId, touch).Position;
-        if (_acceptsAnyDirection && _touchId is null && IsTap(start, touch.Position)) return;
+        var touches = touchable.TouchHandler.ClaimedTouches;
+        var start = touches.GetValueOrDefault(touch.FingerId, touch).Position;
+        if (_acceptsAnyDirection && _touchId != touch.FingerId)
+        {
+            if (IsTap(start, touch.Position)) return;
+            // Until a touch traces the path, its start moves along: the line begins where the finger comes into range.
+            touches[touch.FingerId] = touch;
+        }
+        if (_touchId is { } current && current != touch.FingerId) return;
         var positionBefore = path.Position;
         int reachedBefore = path.ReachedCount;
-        bool isInRange = path.Follow(start, touch.Position);
+        bool isInRange = path.Follow(touch.FingerId, start, touch.Position);
         bool hasGrown = path.ReachedCount > reachedBefore;
         if (hasGrown || path.Position != positionBefore)
         {
