@@ -53,23 +53,25 @@ public sealed class ExitGate : Component
     public static Vector3? FindTouched(Ray touch, float maxDistance)
     {
         foreach (var exit in s_all)
-        {
-            var transform = exit.Transform;
-            var localTouch = new Ray(transform.ToLocal(touch.Origin), transform.DirectionToLocal(touch.Direction));
-            foreach (var box in exit._gate)
-                if (box.Intersects(localTouch, out float distance) && distance < maxDistance)
-                    return transform.Position;
-        }
+            if (exit.IsTouched(touch, maxDistance)) return exit.Transform.Position;
         return null;
     }
 
     /// <summary>Returns where a finger leads that is not on the ground, but behind the gate of an exit.</summary>
-    /// <param name="ground">The ground nearest to the finger. It has to be in the exit.</param>
+    /// <param name="ground">The ground nearest to the finger. It has to be in the exit, not only in the gate.</param>
     public static Vector3? FindBetween(Vector3 ground, Vector3 finger)
     {
         var towardsFinger = new Ray(ground + new Vector3(0, GroundTolerance, 0), (finger - ground).WithY(0).Normalized());
-        var exit = FindTouched(towardsFinger, Vector3.Distance(ground, finger));
-        return exit is not null && FindAt(ground) is not null ? exit : null;
+        float distance = Vector3.Distance(ground, finger);
+        foreach (var exit in s_all)
+            if (exit.HasGroundAt(ground) && exit.IsTouched(towardsFinger, distance)) return exit.Transform.Position;
+        return null;
+    }
+
+    private bool IsTouched(Ray touch, float maxDistance)
+    {
+        var localTouch = new Ray(Transform.ToLocal(touch.Origin), Transform.DirectionToLocal(touch.Direction));
+        return Array.Exists(_gate, box => box.Intersects(localTouch, out float distance) && distance < maxDistance);
     }
 
     private bool HasGateAt(Vector3 position)
