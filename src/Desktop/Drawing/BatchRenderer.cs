@@ -86,7 +86,8 @@ internal sealed unsafe class BatchRenderer
         Programs.ShadingQuality = quality.Shading;
         Programs.HasLamps = _lamps.Choose(default);
         return CompileShadows()
-            || quality.HasPostProcessing && CompilePostProcessing()
+            || quality.HasPostProcessing && Programs.Compile(ProgramSource.Sharp)
+            || quality.HasBlur && CompileBlur()
             || quality.WoolShells > 0 && CompileWool()
             || Programs.CompileNext();
     }
@@ -100,9 +101,8 @@ internal sealed unsafe class BatchRenderer
     /// On a wide screen, both programs for the blur are needed, because <see cref="DynamicResolution"/> can make the
     /// image narrower. Compiling one then would delay a frame.
     /// </remarks>
-    private bool CompilePostProcessing() =>
-        Programs.Compile(ProgramSource.Sharp)
-        || Programs.Compile(ProgramSource.Blurred)
+    private bool CompileBlur() =>
+        Programs.Compile(ProgramSource.Blurred)
         || Programs.Compile(BlurFor(Display.Main.RenderingSize.X));
 
     private bool CompileWool() => Programs.Compile(ProgramSource.Wool) || Programs.Compile(ProgramSource.TexturedWool);

@@ -20,7 +20,10 @@ internal enum ShadingQuality
 /// <param name="ShadowInterval">
 /// The shadows of moving objects are redrawn in every frame if this is 1, in every second frame if it is 2, and so on.
 /// </param>
-/// <param name="HasPostProcessing">Smooths edges, and blurs the foreground and background a little.</param>
+/// <param name="HasPostProcessing">
+/// Smooths edges, and brightens the area around the player character, in a single pass over the image.
+/// </param>
+/// <param name="HasBlur">Whether post-processing also blurs the foreground and background a little.</param>
 /// <param name="MinSize">Objects that appear smaller than this, as size divided by distance, are not drawn.</param>
 internal readonly record struct QualityLevel(
     ShadingQuality Shading,
@@ -28,13 +31,14 @@ internal readonly record struct QualityLevel(
     int ShadowSize,
     int ShadowInterval,
     bool HasPostProcessing,
+    bool HasBlur,
     float MinSize)
 {
     private static readonly QualityLevel[] s_levels =
     [
-        new(ShadingQuality.Low, WoolShells: 0, ShadowSize: 1024, ShadowInterval: 2, HasPostProcessing: false, MinSize: 0.01f),
-        new(ShadingQuality.Medium, WoolShells: 0, ShadowSize: 1024, ShadowInterval: 1, HasPostProcessing: false, MinSize: 0.004f),
-        new(ShadingQuality.High, WoolShells: 2, ShadowSize: 1536, ShadowInterval: 1, HasPostProcessing: true, MinSize: 0.002f)
+        new(ShadingQuality.Low, WoolShells: 0, ShadowSize: 1024, ShadowInterval: 2, HasPostProcessing: false, HasBlur: false, MinSize: 0.01f),
+        new(ShadingQuality.Medium, WoolShells: 0, ShadowSize: 1024, ShadowInterval: 1, HasPostProcessing: true, HasBlur: false, MinSize: 0.004f),
+        new(ShadingQuality.High, WoolShells: 2, ShadowSize: 1536, ShadowInterval: 1, HasPostProcessing: true, HasBlur: true, MinSize: 0.002f)
     ];
 
     public static QualityLevel Of(int level) => s_levels[level];

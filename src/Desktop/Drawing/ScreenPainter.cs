@@ -213,10 +213,9 @@ internal sealed unsafe class ScreenPainter : Painter
         if (hasOwnTarget)
         {
             Begin(target, area);
-            if (quality.HasPostProcessing)
-                _batchRenderer.Finish(_stageTarget!, area, lighting!.Miniature, PostVolume.For(camera));
-            else
-                Fill(_stageTarget!.Color, s_copyMaterial);
+            float blur = quality.HasBlur ? lighting!.Miniature : 0;
+            if (quality.HasPostProcessing) _batchRenderer.Finish(_stageTarget!, area, blur, PostVolume.For(camera));
+            else Fill(_stageTarget!.Color, s_copyMaterial);
         }
         Filter(camera, target, area);
     }

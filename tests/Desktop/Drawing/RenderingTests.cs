@@ -250,6 +250,41 @@ public sealed class RenderingTests : IDisposable
         Assert.True(pixel.R > pixel.B + 0.2f, $"expected a honey-coloured coat, got {pixel} in front of {background}");
     }
 
+    /// <summary>Draws the slanted edge of a square, from the top of the screen to its bottom.</summary>
+    [Theory, InlineData("Low", false, false), InlineData("Medium", true, false), InlineData("High", true, true)]
+    public void Quality_level_decides_which_edges_are_smooth_or_blurred(string level, bool isSmooth, bool isBlurred)
+    {
+        Quality.Set(Quality.Find(level));
+        var (camera, tansy) = CreateStage();
+        tansy.SetActive(false);
+        var square = CreateSquare(Color.Black, default).Transform;
+        square.LocalScale = new(0.2f);                      // 20 m wide, and larger than the view
+        square.LocalRotation = camera.Transform.LocalRotation * Maths.FromEuler(0, 0, 10);
+        square.LocalPosition = camera.Transform.LocalPosition + camera.Transform.Forward * 16 + camera.Transform.Right * 10;
+        _play.Step(2);
+        var image = new Texture();
+        Painter.Current.Read(null, image);
+        float middle = EdgeWidth(160), bottom = EdgeWidth(0);
+        Assert.True(middle > 0.5f == isSmooth, $"the edge is {middle} pixels wide");
+        Assert.True(bottom > 1.5f == isBlurred, $"the edge is {bottom} pixels wide at the bottom of the screen");
+
+        // The average number of pixels whose colour is between those of the square and the background.
+        float EdgeWidth(int firstRow)
+        {
+            const int rows = 20;
+            int count = 0;
+            for (int row = firstRow; row < firstRow + rows; row++)
+            {
+                var pixels = image.Pixels.Slice(row * image.Width, image.Width);
+                float light = pixels[20].G, dark = pixels[^20].G;
+                Assert.True(light > dark + 100, $"the edge is not in row {row}: {light}, {dark}");
+                foreach (var pixel in pixels[20..^20])
+                    if ((pixel.G - dark) / (light - dark) is > 0.1f and < 0.9f) count++;
+            }
+            return (float)count / rows;
+        }
+    }
+
     [Theory, InlineData("Low", false), InlineData("Medium", true), InlineData("High", false), InlineData("High", true)]
     public void Preparing_all_shaders_avoids_compilation_while_a_stage_is_drawn(string level, bool hasLamp)
     {
