@@ -48,7 +48,7 @@ def lobster_pot():
 
 def buoy():
     return join(
-        lathe([(.1, -.5), (.42, -.1), (.44, .05), (.3, .2), (.12, .75), (.08, .8)], "cream", ENAMEL, 14).stripes(
+        lathe([(.1, -.18), (.42, -.08), (.44, .05), (.3, .2), (.12, .75), (.08, .8)], "cream", ENAMEL, 14).stripes(
             ("coral", "coral", "cream"), 14, 1),
         ball(.13, "FFE08F", GLOW, 8).move(0, 0, .9))
 
