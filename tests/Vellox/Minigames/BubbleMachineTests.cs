@@ -169,6 +169,30 @@ public sealed class BubbleMachineTests : IDisposable
         Assert.True(Machine.IsActive && Objects.Find("WorldMap") is null);
     }
 
+    /// <summary>Otherwise, half of a sad head would look into the game from below.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("NimbrelHeights")]
+    public void Lower_edge_of_the_screen_cuts_no_quest_giver_during_the_activity(string location)
+    {
+        const float height = 1.4f;                          // of a quest giver with its mane, in metres
+        if (location != "SaltmereBay") _play.Travel(location);
+        GoTo(Objects.Find("BubbleMachine")!.Transform.Position - new Vector3(1.5f, 0, 1.2f));
+        _play.StepUntil(static () => Objects.FindActive<BubbleMakerMachine>().Length == 1);
+        Machine.StartActivity();
+        foreach (var size in (Vector2[])[new(1280, 720), new(1024, 768)])
+        {
+            Display.Main.RenderingSize = size;
+            _play.StepFor(3);                               // until the camera has stopped
+            Assert.True(CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera()!.Transform.IsChildOf(Machine.Transform));
+            foreach (var (name, spot) in QuestGivers.In(location))
+            {
+                var feet = Camera.Main!.WorldToViewport(spot);
+                var head = Camera.Main.WorldToViewport(spot + new Vector3(0, height, 0));
+                bool isInFront = feet.Z > 0 && feet.X is > 0 and < 1;
+                Assert.False(isInFront && feet.Y < 0 && head.Y > 0, $"{name} at {spot:0.0} is cut at {size}");
+            }
+        }
+    }
+
     [Fact]
     public void Bubble_machine_starts_when_the_player_sends_a_character_there_but_not_when_it_is_selected_there()
     {
@@ -178,6 +202,7 @@ public sealed class BubbleMachineTests : IDisposable
         _play.StepUntil(() => Character != first);
         _play.StepFor(2);
         first.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position + new Vector3(-0.5f, 0, -0.2f));
+        GoTo(s_nearMachine);                                // away from the quest giver, where the characters would swap their positions
         _play.StepFor(1);
         Assert.False(Machine.IsActive);
         CoreServices.Get<ICharactersService>()!.ActiveCharacter = first;
