@@ -176,7 +176,7 @@ INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
     "Spin": [("Whirl", -7.8, .8, 12, .88), ("WhirlSmall", 8, 3.0, -14, 1), ("Whirl", -19.9, 13.4, 20, 1), ("WhirlSmall", 17.9, 11.4, -10, 1), ("WhirlSmall", -12.2, -8.9, 10, 1)],
     "Rain": [("RainCloud", 3.2, -4.3, 0, 1), ("RainCloud", 18.2, 13.4, 30, 1), ("RainCloud", -11.9, -14.5, -20, 1)],  # over the flowers
     "Shine": [("StarFlowers", -11.9, -14.5, 0, 1), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9), ("StarFlowersRose", 14.9, -6.0, 0, .8), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40, 1), ("StarFlowers", 11.2, 16.8, 120, .8)],
-    "Ring": [("Lantern", -13.4, -8.5, 0, 1), ("Lantern", -4.4, -4.9, 0, 1), ("Lantern", 2.4, -2.6, 0, 1), ("Lantern", 16.6, -2.4, 0, 1), ("Lantern", -14.2, 8.6, 0, 1), ("Lantern", 9.7, 15.9, 0, 1)],
+    "Ring": [("Lantern", -19.5, -10.2, 0, 1), ("Lantern", -4.4, -4.9, 0, 1), ("Lantern", 2.4, -2.6, 0, 1), ("Lantern", 22.8, -5.7, 0, 1), ("Lantern", -14.2, 8.6, 0, 1), ("Lantern", 18.2, 16.2, 0, 1)],
     "Play": [("FeltSun", -14.4, 14.9, -4, 1), ("WindOrgan", -.6, 4.7, 4, 1), ("LiftBasket", -18.3, -9.2, -24, 1), ("BirdBoard", -16.2, -9.0, 14, 1), ("SpyGlass", 17.4, 10.2, 190, 1.15), ("SkyBalloon", 21.6, -3, 0, 1), ("SkyBalloon", 19, -1.9, 40, .8),
              ("Luggage", 19, -8, 14, 1), ("Windsock", 22.6, -7.4, 0, 1), ("RainJars", -11.8, 14.0, -30, 1), ("Spindles", -18.5, 11.9, 40, 1), ("CafeTable", 16.8, 14.8, 20, 1)],
     "Touch": [("CallerPlum", -3.5, 3.74, 6, .98), ("CallerTeal", 2.26, 3.48, -8, .89), ("CallerHoney", 4.25, 4.07, -16, .71), ("CallerCoral", -17.2, 14.38, 14, .93)],

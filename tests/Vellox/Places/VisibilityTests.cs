@@ -115,6 +115,31 @@ public sealed class VisibilityTests : IDisposable
         Assert.True(_failures.Count == 0, string.Join("\n", _failures));
     }
 
+    /// <summary>While a quest giver asks for help, the camera shows both faces from nearby, and from the south.</summary>
+    [Theory, MemberData(nameof(Locations))]
+    public void No_post_divides_the_picture_between_two_talking_characters(string location)
+    {
+        // Metres, as set by Staging
+        const float cameraDistance = 7.1f, halfDistance = 0.85f, depth = -0.28f;
+        const float gap = 0.3f;                             // from the middle between the faces to each of them
+        const float maxDistance = 6.5f;                     // from the faces to a post whose foot is still close to them
+        _play.StartIn(location, "Tansy");
+        Layouts.LoadAllProxies(_play);
+        var posts = Renderer.All.OfType<MeshRenderer>().Where(static renderer => IsPost(renderer.WorldBounds.Size)).ToArray();
+        foreach (var (name, giver) in QuestGivers.In(location))
+            foreach (float side in (float[])[-halfDistance, halfDistance])
+                foreach (var post in posts)
+                {
+                    var position = post.WorldBounds.Center - giver - new Vector3(side, 0, depth);
+                    if (position.Z is < -1 or > maxDistance) continue;
+                    float offset = Math.Abs(position.X) * cameraDistance / (cameraDistance + position.Z);
+                    if (offset < gap) _failures.Add($"{NameOf(post.Transform)} stands {position.Z:0.0} m behind the {name} at {giver:0.0}");
+                }
+        Assert.True(_failures.Count == 0, string.Join("\n", _failures));
+
+        static bool IsPost(Vector3 size) => size.Y > 1.8f && Math.Max(size.X, size.Z) < 0.6f;
+    }
+
     private void PrepareStage(string location)
     {
         _play.StartIn(location, "Tansy");
