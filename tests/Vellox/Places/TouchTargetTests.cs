@@ -73,6 +73,20 @@ public sealed class TouchTargetTests : IDisposable
         Assert.True(failures.Count == 0, string.Join("\n", failures));
     }
 
+    /// <summary>Children would try to carry a prop that looks like those that can be carried.</summary>
+    [Theory, MemberData(nameof(Locations))]
+    public void Props_that_look_the_same_can_all_be_carried_or_none_of_them(string location)
+    {
+        Open(location);
+        Layouts.LoadAll(_play, location);
+        Layouts.LoadAllProxies(_play);
+        var props = Objects.FindActive<MeshRenderer>().ToLookup(static model => model.Object.InParents<DraggableProp>() is not null);
+        var carried = props[true].Select(static model => model.DrawnMesh).ToHashSet();
+        Assert.NotEmpty(carried);
+        string[] failures = [.. props[false].Where(model => carried.Contains(model.DrawnMesh)).Select(static model => $"{model.Transform.Parent?.Name} at {model.Transform.Position:0.0} can't be carried")];
+        Assert.True(failures.Length == 0, string.Join("\n", failures));
+    }
+
     /// <summary>
     /// Returns the name of a prop that hides a point of a quest giver. The quest giver would still receive the touch,
     /// but the player cannot see where to touch.
