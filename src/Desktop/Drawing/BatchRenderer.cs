@@ -229,6 +229,7 @@ internal sealed unsafe class BatchRenderer
             Gl.Scissor((int)area.X, low, (int)area.Width, high - low);
             program.Use();
             GpuProgram.Set(program["texel"], new Vector2(1f / source.Width, 1f / source.Height));
+            GpuProgram.Set(program["enlarged"], source.Width < (int)area.Width ? 1f : 0f);
             GpuProgram.Set(program["miniature"], blur);
             GpuProgram.Set(program["vignette"], profile?.Vignette ?? 1);
             GpuProgram.Set(program["saturation"], profile?.Saturation ?? 1);
