@@ -202,8 +202,8 @@ public sealed class DesktopApp
             [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
         window.CloseButtonClicked += App.Close;
         if (instance.CanSave) Scribe.Delayed += StartupError.ShowNotSaving;         // otherwise, it was already shown
-        Window.SessionEnding += App.SaveNow;
-        Window.SessionEnding += () => _logFile.Write("The user's session ended", isEnd: true);
+        SessionEnd.Detected += App.SaveNow;
+        SessionEnd.Detected += () => _logFile.Write("The user's session ended", isEnd: true);
         while (!App.HasQuit)
         {
             float seconds = window.WaitForFrame();

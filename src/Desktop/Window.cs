@@ -81,10 +81,6 @@ internal sealed unsafe class Window : IDisposable
     /// <summary>Raised for each event of the input devices, in order.</summary>
     public event Action<SDL_Event>? InputReceived;
 
-    /// <summary>Raised when the user's session ends or the display is disconnected.</summary>
-    /// <remarks>The program may be terminated as soon as the handlers return.</remarks>
-    public static event Action? SessionEnding;
-
     /// <summary>Opens the window. With a width of 0 it gets the size that it had when it was last closed.</summary>
     /// <param name="isHidden">
     /// For tests: the window stays invisible, and every frame is drawn, whatever the refresh rate of the display.
@@ -446,8 +442,6 @@ internal sealed unsafe class Window : IDisposable
     }
 
     private bool Has(SDL_WindowFlags flag) => (SDL_GetWindowFlags(_window) & flag) != 0;
-
-    internal static void RaiseSessionEnding() => Guard.Raise(SessionEnding);
 
     private void Listen()
     {

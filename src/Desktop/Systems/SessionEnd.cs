@@ -3,21 +3,25 @@ using System.Threading;
 
 namespace Desktop;
 
-/// <summary>
-/// Saves the game and ends the program when the connection to the display is lost, because the user's session has
-/// ended.
-/// </summary>
+/// <summary>Lets the app save when the user's session ends.</summary>
 internal static partial class SessionEnd
 {
     /// <summary>Milliseconds after which the program ends, even if saving hangs.</summary>
     /// <remarks>This can happen because of the disk, for example.</remarks>
     private const int SaveTimeout = 5000;
 
-    /// <summary>Ends the program without further cleanup: not even the window can be closed any more.</summary>
+    /// <summary>Raised when the user's session ends or the display is disconnected.</summary>
+    /// <remarks>The program may be terminated as soon as the handlers return.</remarks>
+    public static event Action? Detected;
+
+    public static void RaiseDetected() => Guard.Raise(Detected);
+
+    /// <summary>Saves the game and ends the program, because the connection to the display is lost.</summary>
+    /// <remarks>There is no further cleanup: not even the window can be closed any more.</remarks>
     public static void SaveAndExit(int exitCode)
     {
         using var limit = new Timer(static _ => Exit(1), null, SaveTimeout, Timeout.Infinite);
-        Window.RaiseSessionEnding();
+        RaiseDetected();
         Exit(exitCode);
     }
 

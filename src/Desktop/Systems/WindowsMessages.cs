@@ -44,7 +44,7 @@ internal static unsafe partial class WindowsMessages
         if (message == PointerUp && (wParam >> 16 & IsCanceled) != 0)
             CancelTouch(new((short)lParam, (short)(lParam >> 16)));
         // The program may be terminated as soon as this method returns.
-        if (message == EndSession && wParam != 0) Window.RaiseSessionEnding();
+        if (message == EndSession && wParam != 0) SessionEnd.RaiseDetected();
         return CallWindowProc(s_originalProcedure, handle, message, wParam, lParam);
     }
 
