@@ -34,9 +34,6 @@ public sealed class DesktopApp
     private readonly Assembly[] _assemblies;
     private readonly CommandLine _commandLine;
 
-    /// <summary>Raised after each frame has been updated and drawn.</summary>
-    public event Action? FrameEnded;
-
     /// <param name="assemblies">
     /// Assemblies that define types for the app's content. The assembly of the program itself is always included.
     /// </param>
@@ -59,6 +56,9 @@ public sealed class DesktopApp
                 ? "--save-folder" + argument["player".Length..]
                 : argument;
     }
+
+    /// <summary>Raised after each frame has been updated and drawn.</summary>
+    public event Action? FrameEnded;
 
     private void WriteLog(string text, string trace, LogKind kind)
     {

@@ -22,14 +22,14 @@ internal sealed class SingleInstance : IDisposable
     private Task<bool>? _check;                             // whether that file exists
     private double _nextCheck;
 
+    private SingleInstance(FileStream? lockFile, string requestFile) =>
+        (_lockFile, _requestFile) = (lockFile, requestFile);
+
     /// <summary>
     /// False if the folder is write-protected, for example because root has started the program first. True on a full
     /// disk, which may have space again later.
     /// </summary>
     public bool CanSave { get; private init; } = true;
-
-    private SingleInstance(FileStream? lockFile, string requestFile) =>
-        (_lockFile, _requestFile) = (lockFile, requestFile);
 
     /// <summary>
     /// Reserves the folder for this instance of the program. If another instance is using the folder, brings its window

@@ -30,6 +30,56 @@ internal sealed unsafe class Window : IDisposable
     private SDL_WindowFlags _state;                         // maximised or full screen in the last frame
     private SceneObject? _textField;                        // the one for which the input method was opened
 
+    /// <summary>Opens the window. With a width of 0 it gets the size that it had when it was last closed.</summary>
+    /// <param name="isHidden">
+    /// For tests: the window stays invisible, and every frame is drawn, whatever the refresh rate of the display.
+    /// </param>
+    public Window(int width, int height, string title, bool isHidden = false)
+    {
+        SystemMemory.Keep();
+        _isSizeSaved = width == 0;
+        _isHidden = isHidden;
+        Begin();
+        var size = _isSizeSaved ? WindowSize.Restore() : new(width, height);
+        // Without a connection, the library could hang or crash.
+        if (!WaylandConnection.BeginCall()) SessionEnd.SaveAndExit(exitCode: 0);
+        const SDL_WindowFlags flags =
+            SDL_WindowFlags.SDL_WINDOW_OPENGL
+            | SDL_WindowFlags.SDL_WINDOW_HIDDEN
+            | SDL_WindowFlags.SDL_WINDOW_RESIZABLE
+            | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
+        _window = SDL_CreateWindow(title, (int)size.X, (int)size.Y, flags);
+        _context = _window == null ? null : SDL_GL_CreateContext(_window);
+        if (_context == null && _window != null && OperatingSystem.IsLinux())
+        {
+            // The drivers of many ARM tablets only have OpenGL 3.1, because these GPUs have no geometry shaders, but
+            // support everything that the renderer uses.
+            SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 1);
+            _context = SDL_GL_CreateContext(_window);
+            ProgramSource.Header = ProgramSource.HeaderForOpenGL31;
+        }
+        WaylandConnection.EndCall();
+        if (WaylandConnection.IsLost) SessionEnd.SaveAndExit(exitCode: 0);
+        if (_context == null || !HasOpenGL31) EndWithOldDriver();
+        SDL_GL_SetSwapInterval(isHidden || !HasVerticalSync ? 0 : 1);
+        if (!isHidden) SDL_SetWindowMinimumSize(_window, 640, 360);
+        SetIcon();
+        Listen();
+        Display.Main.Resizing = Resize;
+        if (_isSizeSaved && WindowSize.IsMaximized) SDL_MaximizeWindow(_window);
+        if (_isSizeSaved && WindowSize.IsFull) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
+        if (!isHidden) WaylandConnection.ShowWindow(_window);
+        if (WaylandConnection.BeginCall())
+        {
+            SDL_SyncWindow(_window);                        // so that the first frame already has the right size
+            WaylandConnection.EndCall();
+        }
+        Gpu.BeginWindow();
+        Engine.Painter.Current = Painter = new ScreenPainter();
+        UpdateSize();
+        FrameLoop.Draw = Draw;
+    }
+
     public ScreenPainter Painter { get; }
 
     /// <summary>Maximum number of drawn frames per second. The game is still updated as often as before.</summary>
@@ -80,56 +130,6 @@ internal sealed unsafe class Window : IDisposable
 
     /// <summary>Raised for each event of the input devices, in order.</summary>
     public event Action<SDL_Event>? InputReceived;
-
-    /// <summary>Opens the window. With a width of 0 it gets the size that it had when it was last closed.</summary>
-    /// <param name="isHidden">
-    /// For tests: the window stays invisible, and every frame is drawn, whatever the refresh rate of the display.
-    /// </param>
-    public Window(int width, int height, string title, bool isHidden = false)
-    {
-        SystemMemory.Keep();
-        _isSizeSaved = width == 0;
-        _isHidden = isHidden;
-        Begin();
-        var size = _isSizeSaved ? WindowSize.Restore() : new(width, height);
-        // Without a connection, the library could hang or crash.
-        if (!WaylandConnection.BeginCall()) SessionEnd.SaveAndExit(exitCode: 0);
-        const SDL_WindowFlags flags =
-            SDL_WindowFlags.SDL_WINDOW_OPENGL
-            | SDL_WindowFlags.SDL_WINDOW_HIDDEN
-            | SDL_WindowFlags.SDL_WINDOW_RESIZABLE
-            | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
-        _window = SDL_CreateWindow(title, (int)size.X, (int)size.Y, flags);
-        _context = _window == null ? null : SDL_GL_CreateContext(_window);
-        if (_context == null && _window != null && OperatingSystem.IsLinux())
-        {
-            // The drivers of many ARM tablets only have OpenGL 3.1, because these GPUs have no geometry shaders, but
-            // support everything that the renderer uses.
-            SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 1);
-            _context = SDL_GL_CreateContext(_window);
-            ProgramSource.Header = ProgramSource.HeaderForOpenGL31;
-        }
-        WaylandConnection.EndCall();
-        if (WaylandConnection.IsLost) SessionEnd.SaveAndExit(exitCode: 0);
-        if (_context == null || !HasOpenGL31) EndWithOldDriver();
-        SDL_GL_SetSwapInterval(isHidden || !HasVerticalSync ? 0 : 1);
-        if (!isHidden) SDL_SetWindowMinimumSize(_window, 640, 360);
-        SetIcon();
-        Listen();
-        Display.Main.Resizing = Resize;
-        if (_isSizeSaved && WindowSize.IsMaximized) SDL_MaximizeWindow(_window);
-        if (_isSizeSaved && WindowSize.IsFull) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
-        if (!isHidden) WaylandConnection.ShowWindow(_window);
-        if (WaylandConnection.BeginCall())
-        {
-            SDL_SyncWindow(_window);                        // so that the first frame already has the right size
-            WaylandConnection.EndCall();
-        }
-        Gpu.BeginWindow();
-        Engine.Painter.Current = Painter = new ScreenPainter();
-        UpdateSize();
-        FrameLoop.Draw = Draw;
-    }
 
     private static void Begin()
     {

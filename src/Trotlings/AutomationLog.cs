@@ -33,13 +33,13 @@ internal sealed class AutomationLog
     private Vector3 _lastPosition;
     private int _framesAtRest;
 
-    private static SceneObject? PlayerCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } character && character != null ? character : null;
-
     public AutomationLog()
     {
         VoiceoverManager.VoiceoverStarted += static voiceover => Console.Out.WriteLine($"voice: {voiceover.Resource.Name}");
         Task.Run(AnswerQuestions);
     }
+
+    private static SceneObject? PlayerCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } character && character != null ? character : null;
 
     public void Write()
     {

@@ -22,6 +22,12 @@ public sealed partial class GuideTests : IDisposable
 
     private readonly string _folder = Directory.CreateTempSubdirectory("guide-").FullName;
 
+    public GuideTests()
+    {
+        foreach (var file in s_settings) Write(file, "", $"""<Project><Import Project="{InRepository(file)}" /></Project>""");
+        foreach (var file in (string[])[".editorconfig", "tests/AppPlay.cs"]) File.Copy(InRepository(file), InCopy(file));
+    }
+
     /// <summary>
     /// Finds the steps of the guide: a new file, lines to insert below an existing one, or a file or folder to copy.
     /// There may be a blank line between the path of a file and its code block.
@@ -32,12 +38,6 @@ public sealed partial class GuideTests : IDisposable
     /// <summary>A C# example can begin with using directives, continue with statements, and end with types.</summary>
     [GeneratedRegex(@"```csharp\n(?<usings>(using [\w.]+;\n)*)(?<statements>.*?)(?<types>^(public|///).*?)?^```", RegexOptions.Multiline | RegexOptions.Singleline | RegexOptions.ExplicitCapture)]
     private static partial Regex Examples { get; }
-
-    public GuideTests()
-    {
-        foreach (var file in s_settings) Write(file, "", $"""<Project><Import Project="{InRepository(file)}" /></Project>""");
-        foreach (var file in (string[])[".editorconfig", "tests/AppPlay.cs"]) File.Copy(InRepository(file), InCopy(file));
-    }
 
     public void Dispose() => Directory.Delete(_folder, recursive: true);
 

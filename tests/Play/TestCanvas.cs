@@ -3,11 +3,6 @@ namespace Engine;
 /// <summary>A canvas that covers the screen, with an event system and simulated input.</summary>
 public sealed class TestCanvas : IDisposable
 {
-    public Play Play { get; } = new();
-    public Hand Hand => Play.Hand;
-    public Canvas Canvas { get; }
-    public EventSystem System { get; }
-
     public TestCanvas()
     {
         Canvas = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
@@ -15,6 +10,11 @@ public sealed class TestCanvas : IDisposable
         Canvas.Object.Add<CanvasRaycaster>();
         System = Objects.New("Events").Add<EventSystem>();
     }
+
+    public Play Play { get; } = new();
+    public Hand Hand => Play.Hand;
+    public Canvas Canvas { get; }
+    public EventSystem System { get; }
 
     /// <summary>
     /// Creates a UI element. Its position is relative to the lower left corner of the parent or, without a parent, of

@@ -6,9 +6,9 @@ public sealed class TestContent : IDisposable
 {
     private readonly string _originalRoot = Files.Root;
 
-    public string Path { get; } = Directory.CreateTempSubdirectory().FullName;
-
     public TestContent() => Files.Root = Path;
+
+    public string Path { get; } = Directory.CreateTempSubdirectory().FullName;
 
     /// <summary>Adds the content folders of the game to those of the test.</summary>
     public TestContent IncludeGameContent()

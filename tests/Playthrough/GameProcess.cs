@@ -47,22 +47,6 @@ internal sealed class GameProcess : IDisposable
     private string _lastTargetName = "";
     private Target? _lastTarget;
 
-    /// <summary>True to run the game at double speed and to render only five frames a second.</summary>
-    /// <remarks>Benchmarks set it to false.</remarks>
-    public static bool UsesDoubleSpeed { get; set; } = true;
-
-    /// <summary>
-    /// Creates the folder of a player who has watched the intro video and completed the tutorial of the town, and
-    /// optionally that of the room.
-    /// </summary>
-    public static string CreatePlayerFolder(bool hasCompletedRoomTutorial = true)
-    {
-        var userFolder = Directory.CreateTempSubdirectory("player-").FullName;
-        var files = Directory.CreateDirectory(Path.Combine(userFolder, App.ProductName, "files")).FullName;
-        File.WriteAllText(Path.Combine(files, "Preferences.json"), """{"Whole": {"Intro_WasShown": 1, "FtuxCompleted": 1, "FtuxDollhouseCompleted": """ + (hasCompletedRoomTutorial ? 1 : 0) + """}, "Numbers": {}, "Texts": {}}""");
-        return userFolder;
-    }
-
     /// <param name="userFolder">
     /// The folder of the player's files. Several processes can use it one after the other, to test what was saved.
     /// </param>
@@ -87,6 +71,22 @@ internal sealed class GameProcess : IDisposable
             if (!s_isBuilt) Await(() => _hasStarted, "The game printed nothing");
             s_isBuilt = true;
         }
+    }
+
+    /// <summary>True to run the game at double speed and to render only five frames a second.</summary>
+    /// <remarks>Benchmarks set it to false.</remarks>
+    public static bool UsesDoubleSpeed { get; set; } = true;
+
+    /// <summary>
+    /// Creates the folder of a player who has watched the intro video and completed the tutorial of the town, and
+    /// optionally that of the room.
+    /// </summary>
+    public static string CreatePlayerFolder(bool hasCompletedRoomTutorial = true)
+    {
+        var userFolder = Directory.CreateTempSubdirectory("player-").FullName;
+        var files = Directory.CreateDirectory(Path.Combine(userFolder, App.ProductName, "files")).FullName;
+        File.WriteAllText(Path.Combine(files, "Preferences.json"), """{"Whole": {"Intro_WasShown": 1, "FtuxCompleted": 1, "FtuxDollhouseCompleted": """ + (hasCompletedRoomTutorial ? 1 : 0) + """}, "Numbers": {}, "Texts": {}}""");
+        return userFolder;
     }
 
     private static void RequirePrograms(params ReadOnlySpan<string> names)

@@ -19,9 +19,6 @@ internal sealed class VirtualDisplay : IDisposable
     private (double X, double Y) _pointer;
     private bool _isPressed;
 
-    /// <summary>The name for the environment variable DISPLAY, such as ":99".</summary>
-    public string Name { get; }
-
     /// <param name="folder">A folder for temporary files. The caller deletes it.</param>
     public VirtualDisplay(int width, int height, string folder, bool hasTouchScreen)
     {
@@ -32,6 +29,9 @@ internal sealed class VirtualDisplay : IDisposable
         Name = ":" + (_server.StandardOutput.ReadLine() ?? throw new InvalidOperationException("The server of the virtual display could not start"));
         if (hasTouchScreen) _touchScreen = new TouchScreen(folder);
     }
+
+    /// <summary>The name for the environment variable DISPLAY, such as ":99".</summary>
+    public string Name { get; }
 
     /// <remarks>
     /// The server ends when its standard input closes, which also happens if the test is killed. The game ends together

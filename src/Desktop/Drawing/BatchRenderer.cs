@@ -43,15 +43,15 @@ internal sealed unsafe class BatchRenderer
     private (uint Source, uint Destination, bool WritesColor) _blendState;
     private bool _isGrainReady;
 
+    public BatchRenderer() =>
+        _singleInstance.Load([new() { X = Vector4.UnitX, Y = Vector4.UnitY, Z = Vector4.UnitZ, Tint = Vector4.One }]);
+
     private ShaderPrograms Programs { get; } = new();
 
     public ShadingQuality ShadingQuality { set => Programs.ShadingQuality = value; }
 
     public int Draws { get; private set; }
     public int Triangles { get; private set; }
-
-    public BatchRenderer() =>
-        _singleInstance.Load([new() { X = Vector4.UnitX, Y = Vector4.UnitY, Z = Vector4.UnitZ, Tint = Vector4.One }]);
 
     private GpuProgram Depth => Programs.Of(ProgramSource.Depth);
     private GpuProgram FadingDepth => Programs.Of(ProgramSource.FadingDepth);

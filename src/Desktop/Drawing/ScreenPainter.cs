@@ -31,6 +31,15 @@ internal sealed unsafe class ScreenPainter : Painter
     private Instance[] _instances = [];
     private int _copyCount, _copyFrame;                     // number of copies to draw, and the frame that they are for
 
+    public ScreenPainter()
+    {
+        Counters.Register("Draw Calls Count", () => Draws);
+        Counters.Register("Total Batches Count", () => Draws);
+        Counters.Register("Triangles Count", () => Triangles);
+        Counters.Register("Vertices Count", () => Triangles * 3L);
+        GpuStats.Register();
+    }
+
     public int Draws => _batchRenderer.Draws;
     public int Triangles => _batchRenderer.Triangles;
 
@@ -45,15 +54,6 @@ internal sealed unsafe class ScreenPainter : Painter
             var size = Display.Main.RenderingSize;
             return _isWhole && _screen!.Width == (int)size.X && _screen.Height == (int)size.Y;
         }
-    }
-
-    public ScreenPainter()
-    {
-        Counters.Register("Draw Calls Count", () => Draws);
-        Counters.Register("Total Batches Count", () => Draws);
-        Counters.Register("Triangles Count", () => Triangles);
-        Counters.Register("Vertices Count", () => Triangles * 3L);
-        GpuStats.Register();
     }
 
     private static Material CreateCopyMaterial()

@@ -11,6 +11,8 @@ namespace Engine;
 /// </example>
 public class Controller : SettingsAsset
 {
+    private ControllerPlan? _plan;
+
     /// <summary>
     /// The model whose clips are played. If the animated object has its own clips of the same names, those are played
     /// instead, because they fit its size.
@@ -57,8 +59,6 @@ public class Controller : SettingsAsset
             _plan = null;
         }
     }
-
-    private ControllerPlan? _plan;
 
     internal virtual ControllerPlan Plan => _plan ??= new(this, clips);
 

@@ -4,6 +4,7 @@ namespace Engine;
 /// <remarks>The clip to replace is given as an object or by its name.</remarks>
 public sealed class OverrideController : Controller
 {
+    private static readonly ControllerPlan s_emptyPlan = new(new Controller(), []);
     private readonly Dictionary<Clip, Clip> _replacements = [];
     private int _version;
 
@@ -90,8 +91,6 @@ public sealed class OverrideController : Controller
     internal override int Version => _version + (Base?.Version ?? 0);
     internal override Clip Resolve(Clip planned) =>
         _replacements.TryGetValue(planned, out var replacement) ? replacement : Base?.Resolve(planned) is { } below && !ReferenceEquals(below, planned) ? _replacements.GetValueOrDefault(below, below) : planned;
-
-    private static readonly ControllerPlan s_emptyPlan = new(new Controller(), []);
 
     private Clip? Find(string name) => Array.Find(Base?.Clips ?? [], clip => clip.Name == name);
     private bool IsBasedOn(Controller other) =>

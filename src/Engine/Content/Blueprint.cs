@@ -32,9 +32,9 @@ public sealed class Blueprint
     private IReadOnlyList<SceneObject> _roots = [];
     private ILookup<string, SceneObject>? _byName;
 
-    public ContentFile File { get; }
-
     private Blueprint(ContentFile file, JsonDocument document) => (File, _document) = (file, document);
+
+    public ContentFile File { get; }
 
     /// <summary>Can be called on any thread.</summary>
     public static Blueprint Read(ContentFile file) => new(file, JsonDocument.Parse(file.ReadBytes(), Options));

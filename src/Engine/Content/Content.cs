@@ -217,11 +217,11 @@ public sealed class SceneInstance
 {
     private readonly SceneLoad _load;
 
+    internal SceneInstance(SceneLoad load, Handle<SceneInstance> handle) => (_load, Handle) = (load, handle);
+
     internal Handle<SceneInstance> Handle { get; }
     /// <summary>Null until the scene is activated.</summary>
     public Scene? Scene => _load.Scene;
-
-    internal SceneInstance(SceneLoad load, Handle<SceneInstance> handle) => (_load, Handle) = (load, handle);
 
     public Operation Activate()
     {

@@ -57,6 +57,12 @@ public static class Files
     private static Dictionary<string, ContentFile[]>? s_byPath;
     private static ContentFile[] s_all = s_none;
 
+    static Files() => Statics.Resetting += () =>
+    {
+        if (s_added.Count > 0) s_byPath = null;
+        s_added.Clear();
+    };
+
     /// <summary>The folder that contains the content folders. Setting it discards the list of files.</summary>
     public static string Root
     {
@@ -99,12 +105,6 @@ public static class Files
     /// <remarks>Empty if the list of these files is missing, too.</remarks>
     public static IEnumerable<string> FindMissing() =>
         (ReadPackingList() ?? []).Keys.Except(All.Select(static file => PathInRoot(file.FullName)));
-
-    static Files() => Statics.Resetting += () =>
-    {
-        if (s_added.Count > 0) s_byPath = null;
-        s_added.Clear();
-    };
 
     /// <summary>Adds a path for which there is no file on the disk, because code creates the asset.</summary>
     internal static void Add(ContentFile file)

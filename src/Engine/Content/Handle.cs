@@ -52,14 +52,14 @@ public sealed class Handle<T> : Handle where T : class
     private Action<Handle<T>>? _completed;
     private bool _isCallScheduled, _isBlocking;
 
-    /// <summary>Null until the handle has completed, after a failure, and after <see cref="Handle.Release"/>.</summary>
-    public T? Result { get; private set; }
-
     /// <param name="loadNow">
     /// Loads the result immediately when <see cref="WaitForCompletion"/> is called. If null, that call waits for
     /// another thread.
     /// </param>
     internal Handle(Func<T?>? loadNow = null) => _loadNow = loadNow;
+
+    /// <summary>Null until the handle has completed, after a failure, and after <see cref="Handle.Release"/>.</summary>
+    public T? Result { get; private set; }
 
     public event Action<Handle<T>>? Completed
     {

@@ -26,12 +26,12 @@ public sealed class BundleFetch
 {
     private readonly Action<IBundleResource?, Exception?> _complete;
 
+    internal BundleFetch(Location location, Action<IBundleResource?, Exception?> complete) =>
+        (Location, _complete) = (location, complete);
+
     /// <summary>The location of the bundle.</summary>
     /// <remarks>The primary key is the bundle's file name. The internal ID is the path of that file.</remarks>
     public Location Location { get; }
-
-    internal BundleFetch(Location location, Action<IBundleResource?, Exception?> complete) =>
-        (Location, _complete) = (location, complete);
 
     public void Complete(IBundleResource? resource, bool succeeded, Exception? error = null) =>
         _complete(succeeded ? resource : null, succeeded ? null : error ?? new IOException($"bundle {Location.PrimaryKey} could not be loaded"));

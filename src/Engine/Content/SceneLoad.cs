@@ -10,27 +10,6 @@ public sealed class SceneLoad : Operation
     private Blueprint? _blueprint;
     private bool _isActivated;
 
-    /// <summary>
-    /// Raised when the scene has been loaded, when loading has failed, or when the request begins to wait for
-    /// <see cref="Activate"/>.
-    /// </summary>
-    internal event Action? Ready;
-    internal bool HasFailed { get; private set; }
-
-    /// <summary>Becomes true immediately before the objects of the scene are created.</summary>
-    public bool HasObjects { get; private set; }
-    /// <summary>
-    /// If true, this scene becomes the active one, to which new objects are added. True by default for
-    /// <see cref="LoadMode.Single"/>.
-    /// </summary>
-    /// <remarks>
-    /// The scene is already active when its own objects wake, so objects that they create are added to it, too.
-    /// </remarks>
-    public bool BecomesActive { get; set; }
-    /// <summary>Null until the scene is loaded. Remains null if there is no such scene.</summary>
-    public Scene? Scene { get; private set; }
-    public override float Progress => IsDone ? 1 : _blueprint is null ? 0 : 0.9f;
-
     /// <param name="isReadNow">
     /// If true, the constructor blocks until the file has been read, so that the scene is loaded in the next frame.
     /// </param>
@@ -53,6 +32,27 @@ public sealed class SceneLoad : Operation
         }
         else FrameLoop.Work(() => Resources.ReadScene(file), Take, e => Fail(e.Message), priority);
     }
+
+    /// <summary>
+    /// Raised when the scene has been loaded, when loading has failed, or when the request begins to wait for
+    /// <see cref="Activate"/>.
+    /// </summary>
+    internal event Action? Ready;
+    internal bool HasFailed { get; private set; }
+
+    /// <summary>Becomes true immediately before the objects of the scene are created.</summary>
+    public bool HasObjects { get; private set; }
+    /// <summary>
+    /// If true, this scene becomes the active one, to which new objects are added. True by default for
+    /// <see cref="LoadMode.Single"/>.
+    /// </summary>
+    /// <remarks>
+    /// The scene is already active when its own objects wake, so objects that they create are added to it, too.
+    /// </remarks>
+    public bool BecomesActive { get; set; }
+    /// <summary>Null until the scene is loaded. Remains null if there is no such scene.</summary>
+    public Scene? Scene { get; private set; }
+    public override float Progress => IsDone ? 1 : _blueprint is null ? 0 : 0.9f;
 
     public void Activate()
     {

@@ -34,6 +34,28 @@ public static class Values
 
     private static readonly HashSet<Type> s_initialized = [];
 
+    /// <summary>
+    /// Types of the engine whose values can be written as a list in content files, such as [1, 2, 3] for a vector. The
+    /// texts describe the expected value in error messages.
+    /// </summary>
+    private static readonly Dictionary<Type, string> s_shapes = new()
+    {
+        [typeof(Vector2)] = "a list of 2 numbers",
+        [typeof(Vector3)] = "a list of 3 numbers",
+        [typeof(Vector4)] = "a list of 4 numbers",
+        [typeof(Vector2Int)] = "a list of 2 numbers",
+        [typeof(Vector3Int)] = "a list of 3 numbers",
+        [typeof(Rect)] = "a list of 4 numbers: left, bottom, width, height",
+        [typeof(Padding)] = "a list of 4 numbers: left, right, top, bottom",
+        [typeof(Box)] = "a list of 6 numbers: centre and size",
+        [typeof(Quaternion)] = "a list of 3 angles",
+        [typeof(Color)] = "a colour such as \"EDB54A\"",
+        [typeof(Color32)] = "a colour such as \"EDB54A\"",
+        [typeof(LayerMask)] = "a list of layer names",
+        [typeof(Curve)] = "a list of keys: time, value and up to two slopes",
+        [typeof(Gradient)] = "a list of keys: colour and time"
+    };
+
     /// <summary>Adds a type whose values are strings in content files.</summary>
     /// <remarks>The static constructor of the type calls this method.</remarks>
     public static void Register<T>(Func<string, T> read) => s_fromText[typeof(T)] = text => read(text);
@@ -140,28 +162,6 @@ public static class Values
         long AddFlag(long bits, JsonElement flag) =>
             bits | Convert.ToInt64(Enumeration(flag, type), CultureInfo.InvariantCulture);
     }
-
-    /// <summary>
-    /// Types of the engine whose values can be written as a list in content files, such as [1, 2, 3] for a vector. The
-    /// texts describe the expected value in error messages.
-    /// </summary>
-    private static readonly Dictionary<Type, string> s_shapes = new()
-    {
-        [typeof(Vector2)] = "a list of 2 numbers",
-        [typeof(Vector3)] = "a list of 3 numbers",
-        [typeof(Vector4)] = "a list of 4 numbers",
-        [typeof(Vector2Int)] = "a list of 2 numbers",
-        [typeof(Vector3Int)] = "a list of 3 numbers",
-        [typeof(Rect)] = "a list of 4 numbers: left, bottom, width, height",
-        [typeof(Padding)] = "a list of 4 numbers: left, right, top, bottom",
-        [typeof(Box)] = "a list of 6 numbers: centre and size",
-        [typeof(Quaternion)] = "a list of 3 angles",
-        [typeof(Color)] = "a colour such as \"EDB54A\"",
-        [typeof(Color32)] = "a colour such as \"EDB54A\"",
-        [typeof(LayerMask)] = "a list of layer names",
-        [typeof(Curve)] = "a list of keys: time, value and up to two slopes",
-        [typeof(Gradient)] = "a list of keys: colour and time"
-    };
 
     private static object? Shape(JsonElement value, Type type)
     {

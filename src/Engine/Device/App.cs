@@ -24,6 +24,7 @@ public static class App
     private static bool s_isDeviceIdKept;
     private static double s_nextMemoryCheck;
     private static bool s_mustClearData;
+    private static string? s_persistentFolder, s_cacheFolder;
 
     static App() => Statics.Resetting += Reset;
 
@@ -142,8 +143,6 @@ public static class App
     private static string DeviceIdFile => Path.Combine(PersistentFolder, "DeviceId");
 
     // ---- Folders ----
-
-    private static string? s_persistentFolder, s_cacheFolder;
 
     /// <summary>The folder with all data of this player. Tests set a folder of their own.</summary>
     public static string UserFolder

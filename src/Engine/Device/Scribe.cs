@@ -41,6 +41,16 @@ public static class Scribe
     private static double? s_waitingSince;                  // null if the oldest data was just written
     private static bool s_isDelayReported;
 
+    static Scribe() => Statics.Resetting += static () =>
+    {
+        s_savers.Clear();
+        s_pending.Clear();
+        s_unread.Clear();
+        (s_nextSaveTime, s_isWriting, s_retryTime) = (0, false, null);
+        (s_waitingSince, s_isDelayReported) = (null, false);
+        (DiskFull, Delayed) = (null, null);
+    };
+
     /// <summary>Raised on the main thread after each failed attempt to write to a full disk.</summary>
     /// <remarks>The next attempt follows a second later.</remarks>
     public static event Action? DiskFull;
@@ -51,16 +61,6 @@ public static class Scribe
     /// is full, or if it is only slow.
     /// </summary>
     public static event Action? Delayed;
-
-    static Scribe() => Statics.Resetting += static () =>
-    {
-        s_savers.Clear();
-        s_pending.Clear();
-        s_unread.Clear();
-        (s_nextSaveTime, s_isWriting, s_retryTime) = (0, false, null);
-        (s_waitingSince, s_isDelayReported) = (null, false);
-        (DiskFull, Delayed) = (null, null);
-    };
 
     /// <summary>
     /// Schedules a method that saves changes. It is called at the end of the current frame, but at least a quarter of a

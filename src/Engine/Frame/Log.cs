@@ -5,6 +5,8 @@ public enum LogKind { Error, Assert, Warning, Info, Exception, Debug }
 /// <summary>Passes log messages to subscribers.</summary>
 public static class Log
 {
+    private static readonly HashSet<string> s_logged = [];
+
     /// <summary>Raised for each message, with its text, stack trace and kind.</summary>
     /// <remarks>Always on the main thread, so messages of other threads arrive in the next frame.</remarks>
     public static event Action<string, string, LogKind>? Line;
@@ -12,8 +14,6 @@ public static class Log
     /// <summary>Like <see cref="Line"/>, but raised immediately, on the thread that logs the message.</summary>
     /// <remarks>So no message is lost if the program crashes or hangs.</remarks>
     public static event Action<string, string, LogKind>? Written;
-
-    private static readonly HashSet<string> s_logged = [];
 
     /// <summary>Logs a step that succeeded.</summary>
     /// <remarks>Such messages help to find faults. They are not printed to the terminal.</remarks>

@@ -13,15 +13,15 @@ public sealed class TaskHandle : IWait
     private IWait? _awaited;
     private int _resumeFrame = -1;                          // the first frame in which the coroutine may continue
 
-    public bool IsDone { get; private set; }
-    public bool KeepsWaiting => !IsDone;
-    internal bool WaitsForEndOfFrame => ReferenceEquals(_awaited, Wait.EndOfFrame);
-
     internal TaskHandle(IEnumerator first, Component? owner)
     {
         _enumerators.Push(first);
         _owner = owner;
     }
+
+    public bool IsDone { get; private set; }
+    public bool KeepsWaiting => !IsDone;
+    internal bool WaitsForEndOfFrame => ReferenceEquals(_awaited, Wait.EndOfFrame);
 
     public void Stop()
     {

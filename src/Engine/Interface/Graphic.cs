@@ -15,6 +15,18 @@ public abstract class Graphic : Component, ILayoutSource
     private float _fadeSeconds, _fadeAge;
     private bool _fadeIgnoresTimeScale;
 
+    /// <summary>True if content or code has set the colour.</summary>
+    /// <remarks>
+    /// When a graphic is copied, setting the colour of the copy changes this flag. The correct value is copied
+    /// afterwards, because fields are copied after properties.
+    /// </remarks>
+    [Authored] private protected bool HasColor;
+
+    internal int DrawnVersion;
+    internal bool HasMoved;
+    internal float GroupAlpha = 1;
+    internal ClippingArea? Clip;
+
     static Graphic() => Statics.Resetting += s_fading.Clear;
 
     // ---- Settings ----
@@ -30,13 +42,6 @@ public abstract class Graphic : Component, ILayoutSource
             MarkDirty();
         }
     }
-
-    /// <summary>True if content or code has set the colour.</summary>
-    /// <remarks>
-    /// When a graphic is copied, setting the colour of the copy changes this flag. The correct value is copied
-    /// afterwards, because fields are copied after properties.
-    /// </remarks>
-    [Authored] private protected bool HasColor;
 
     /// <summary>
     /// The alpha of the <see cref="Color"/>. Setting only the alpha does not make an image without a sprite visible:
@@ -154,11 +159,6 @@ public abstract class Graphic : Component, ILayoutSource
     }
 
     // ---- Set by the canvas batcher ----
-
-    internal int DrawnVersion;
-    internal bool HasMoved;
-    internal float GroupAlpha = 1;
-    internal ClippingArea? Clip;
 
     // ---- Lifecycle ----
 

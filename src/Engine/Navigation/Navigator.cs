@@ -24,7 +24,6 @@ public sealed class Navigator : Component
     private const float ClimbDistance = 0.1f;               // in which the object climbs about two thirds of a kerb
     private const float GapDepth = 0.05f;                   // lower ground may be a gap, for example between two planks
     private const float MinRepathDistance = 0.5f;           // on a shorter way, no better path is searched for
-    private static readonly float[] s_searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];   // for FindSpaceNearby
 
     // Seconds
     private const float MaxStep = 1 / 60f + 1e-4f;          // longer frames are divided, so that they change no path
@@ -39,6 +38,7 @@ public sealed class Navigator : Component
     private const float PushOutSpeed = 0.8f;                // moves a walker out of characters and obstacles
 
     private const float FacingTolerance = 0.5f;             // degrees; at a smaller angle, the object faces the point
+    private static readonly float[] s_searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];   // for FindSpaceNearby
 
     private readonly NavigationPath _path = new(), _searchedPath = new();
     private readonly List<float> _remainingLengths = [];    // metres along the path from each corner to the end

@@ -13,12 +13,12 @@ public abstract class Component : EngineObject
     private List<TaskHandle>? _tasks;
     private List<Repeating>? _repeats;
 
+    protected Component() => Kind = ComponentKind.Of(GetType());
+
     internal ComponentKind Kind { get; }
     internal bool HasWoken { get; private set; }
     internal bool HasStarted { get; private set; }
     internal bool IsOn { get; private set; }                // true from OnEnabled to OnDisabled
-
-    protected Component() => Kind = ComponentKind.Of(GetType());
 
     /// <summary>False until the loader or the copier attaches the component to an object.</summary>
     /// <remarks>Its fields may already be set before that.</remarks>

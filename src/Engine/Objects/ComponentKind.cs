@@ -22,14 +22,6 @@ internal sealed class ComponentKind
     /// <summary>True if <c>OnTriggerStayed</c> is overridden, which is called in every physics step.</summary>
     public readonly bool HandlesStays;
     public readonly bool IsAlwaysUnscaled;
-    public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
-
-    /// <summary>
-    /// Creates a component of this type, for example to copy another one. Components of most types are never copied, so
-    /// the factory and <see cref="Members"/> are only built on first use.
-    /// </summary>
-    public Component Make() => (Component)(_factory ??= KnownTypes.Maker(_type))();
-    public Members Members => _members ??= Members.Of(_type);
 
     private ComponentKind(Type type)
     {
@@ -60,6 +52,15 @@ internal sealed class ComponentKind
             return false;
         }
     }
+
+    public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
+
+    /// <summary>
+    /// Creates a component of this type, for example to copy another one. Components of most types are never copied, so
+    /// the factory and <see cref="Members"/> are only built on first use.
+    /// </summary>
+    public Component Make() => (Component)(_factory ??= KnownTypes.Maker(_type))();
+    public Members Members => _members ??= Members.Of(_type);
 
     public static ComponentKind Of(Type type) => s_kinds.GetOrAdd(type, static t => new ComponentKind(t));
 }

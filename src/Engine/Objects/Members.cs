@@ -14,6 +14,14 @@ internal sealed class Member
     // Computed on first use, because types can refer to each other.
     private bool? _isSharedByCopies;
 
+    public Member(MemberInfo member)
+    {
+        Name = member.Name;
+        _field = member as FieldInfo;
+        _property = member as PropertyInfo;
+        Type = _field?.FieldType ?? _property!.PropertyType;
+    }
+
     public string Name { get; }
     public Type Type { get; }
     /// <summary>The index of this member in <see cref="Members.All"/>.</summary>
@@ -24,14 +32,6 @@ internal sealed class Member
     /// components.
     /// </remarks>
     public bool IsSharedByCopies => _isSharedByCopies ??= Members.IsSharedByCopies(Type);
-
-    public Member(MemberInfo member)
-    {
-        Name = member.Name;
-        _field = member as FieldInfo;
-        _property = member as PropertyInfo;
-        Type = _field?.FieldType ?? _property!.PropertyType;
-    }
 
     public object? Get(object target) => _field is not null ? _field.GetValue(target) : _property!.GetValue(target);
 
@@ -81,11 +81,6 @@ internal sealed class Members
     private Action<object, object>? _copySimple;
     private Member[]? _deep;
 
-    public Member[] All { get; }
-    /// <summary>Members whose values can't be shared with copies, such as lists.</summary>
-    /// <remarks>Each copy of an object gets a copy of the value.</remarks>
-    public Member[] Deep => _deep ??= [.. All.Where(m => !m.IsSharedByCopies && !m.IsReference)];
-
     private Members(Type type)
     {
         var all = new List<Member>();
@@ -106,6 +101,11 @@ internal sealed class Members
         All = [.. all];
         for (int i = 0; i < All.Length; i++) All[i].Index = i;
     }
+
+    public Member[] All { get; }
+    /// <summary>Members whose values can't be shared with copies, such as lists.</summary>
+    /// <remarks>Each copy of an object gets a copy of the value.</remarks>
+    public Member[] Deep => _deep ??= [.. All.Where(m => !m.IsSharedByCopies && !m.IsReference)];
 
     public static Members Of(Type type) => s_cache.GetOrAdd(type, static t => new Members(t));
 

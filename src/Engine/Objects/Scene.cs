@@ -15,6 +15,10 @@ public sealed class Scene
 
     internal readonly List<SceneObject> RootList = [];
 
+    private Scene(string name, int buildIndex) => (Name, BuildIndex) = (name, buildIndex);
+
+    static Scene() => Reset();
+
     public string Name { get; }
     /// <summary>The index in the list of scenes that the program is built with; -1 for any other scene.</summary>
     public int BuildIndex { get; }
@@ -26,10 +30,6 @@ public sealed class Scene
     /// <remarks>Set this for everything behind a dialog that stops the whole game.</remarks>
     public bool PausesUI { get; set; }
     public IReadOnlyList<SceneObject> Roots => RootList;
-
-    private Scene(string name, int buildIndex) => (Name, BuildIndex) = (name, buildIndex);
-
-    static Scene() => Reset();
 
     // ---- All scenes ----
 

@@ -12,6 +12,15 @@ public sealed class SceneObject : EngineObject
     private bool _isEnding;
     private bool? _isInUI;                                  // cached value; null if it has to be determined again
 
+    internal SceneObject(string name, Transform transform, bool isTemplate)
+    {
+        Name = name;
+        IsTemplate = isTemplate;
+        Transform = transform;
+        transform.Join(this);
+        _components.Add(transform);
+    }
+
     public Transform Transform { get; }
     public bool ActiveSelf { get; private set; } = true;
     public bool ActiveInHierarchy { get; private set; }
@@ -48,15 +57,6 @@ public sealed class SceneObject : EngineObject
     /// <summary>False if this object has never had a <see cref="Rigidbody"/>.</summary>
     /// <remarks>Colliders search all of their parents for one each time they move.</remarks>
     internal bool MayHaveRigidbody { get; private set; }
-
-    internal SceneObject(string name, Transform transform, bool isTemplate)
-    {
-        Name = name;
-        IsTemplate = isTemplate;
-        Transform = transform;
-        transform.Join(this);
-        _components.Add(transform);
-    }
 
     // ---- Time ----
 

@@ -76,11 +76,12 @@ public sealed class KeepInSight : Component
     /// <summary>An object that hides the target, or has hidden it a moment ago.</summary>
     private sealed class Occluder(Transform root, bool keepsBase)
     {
+        public float Strength;                              // from 0 if the object is opaque to 1 if it is invisible
+        public float SecondsToHold;
+
         public Transform Root => root;
         public bool KeepsBase => keepsBase;
         public List<MeshRenderer> Renderers { get; } = [];
-        public float Strength;                              // from 0 if the object is opaque to 1 if it is invisible
-        public float SecondsToHold;
     }
 
     static KeepInSight()

@@ -37,6 +37,8 @@ internal static class ModelReader
         public Piece Copy() => this with { Mesh = (Mesh)Mesh.MakeCopy() };
     }
 
+    private static readonly Matrix4x4 s_mirror = Matrix4x4.CreateScale(-1, 1, 1);
+
     public static File Read(ContentFile from)
     {
         try
@@ -194,7 +196,6 @@ internal static class ModelReader
 
     private static Vector3 Mirrored(Vector3 v) => new(-v.X, v.Y, v.Z);
     private static Quaternion Mirrored(Quaternion q) => new(q.X, -q.Y, -q.Z, q.W);
-    private static readonly Matrix4x4 s_mirror = Matrix4x4.CreateScale(-1, 1, 1);
 
     private static Mesh[] ReadMeshes(MeshPrimitive[] parts, Skin? skin)
     {

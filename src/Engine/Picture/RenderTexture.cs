@@ -12,17 +12,17 @@ public sealed class RenderTexture : Texture
         Active = null;
     };
 
+    public RenderTexture() : this(256, 256) { }
+    public RenderTexture(int width, int height, int depth = 24, TextureFormat format = TextureFormat.Default)
+        : base(width, height, format) =>
+        Depth = depth;
+
     /// <summary>Bits of the depth buffer: 0, 16 or 24.</summary>
     [Authored] public int Depth { get; private set; }
     [Authored] private Vector2Int size { get => new(Width, Height); set => Resize(value.X, value.Y); }
 
     /// <summary>The target for drawing outside the regular order of a frame. Null is the screen.</summary>
     public static RenderTexture? Active { get; set; }
-
-    public RenderTexture() : this(256, 256) { }
-    public RenderTexture(int width, int height, int depth = 24, TextureFormat format = TextureFormat.Default)
-        : base(width, height, format) =>
-        Depth = depth;
 
     /// <summary>Takes a texture from the pool, or creates one.</summary>
     /// <remarks>Pass it to <see cref="Return"/> after use, so that it can be reused.</remarks>

@@ -22,44 +22,6 @@ public sealed class Shader : Asset
 {
     private static readonly Dictionary<string, Shader> s_byName = [];
 
-    public ShaderProperty[] Properties { get; }
-    public int Queue { get; }
-
-    private Shader(string name, int queue, ShaderProperty[] properties) =>
-        (Name, Queue, Properties) = (name, queue, properties);
-
-    public static Shader? Find(string name) => s_byName.GetValueOrDefault(name);
-
-    /// <summary>
-    /// Returns the index at which materials store the value of a property, or -1 if the shader does not have the
-    /// property.
-    /// </summary>
-    internal int IndexOf(int propertyId)
-    {
-        for (int i = 0; i < Properties.Length; i++)
-            if (Properties[i].Id == propertyId) return i;
-        return -1;
-    }
-
-    /// <summary>
-    /// Defines a shader. The first properties are always "_MainTex", "_Color" and the two blend factors, in this order.
-    /// </summary>
-    private static Shader Define(string name, bool isTransparent, params ReadOnlySpan<ShaderProperty> more) =>
-        isTransparent ? Define(name, 3000, 5, 10, more) : Define(name, 2000, 1, 0, more);
-
-    // The blend factors are numbers: 0 for zero, 1 for one, 5 for the alpha of the new pixel, and 10 for one minus this
-    // alpha.
-    private static Shader Define(
-        string name, int queue, float source, float destination, params ReadOnlySpan<ShaderProperty> more) =>
-        s_byName[name] = new Shader(name, queue,
-        [
-            new("_MainTex"),
-            new("_Color", Color.White),
-            new("_SourceBlend", source),
-            new("_DestinationBlend", destination),
-            .. more
-        ]);
-
     // Only what is between these heights (in world space) is drawn. In the "Clip Width" shaders, they are x positions
     // instead.
     private static readonly ShaderProperty s_top = new("_PositionTop", 1e9f), s_bottom = new("_PositionBottom", -1e9f);
@@ -115,4 +77,42 @@ public sealed class Shader : Asset
     public static readonly Shader Particle = Define("Particle", true);
     /// <summary>Draws a texture that can flash white. If "_WhiteRatio" is 1, it is completely white.</summary>
     public static readonly Shader Flash = Define("Flash", true, new ShaderProperty("_WhiteRatio", 0));
+
+    private Shader(string name, int queue, ShaderProperty[] properties) =>
+        (Name, Queue, Properties) = (name, queue, properties);
+
+    public ShaderProperty[] Properties { get; }
+    public int Queue { get; }
+
+    public static Shader? Find(string name) => s_byName.GetValueOrDefault(name);
+
+    /// <summary>
+    /// Returns the index at which materials store the value of a property, or -1 if the shader does not have the
+    /// property.
+    /// </summary>
+    internal int IndexOf(int propertyId)
+    {
+        for (int i = 0; i < Properties.Length; i++)
+            if (Properties[i].Id == propertyId) return i;
+        return -1;
+    }
+
+    /// <summary>
+    /// Defines a shader. The first properties are always "_MainTex", "_Color" and the two blend factors, in this order.
+    /// </summary>
+    private static Shader Define(string name, bool isTransparent, params ReadOnlySpan<ShaderProperty> more) =>
+        isTransparent ? Define(name, 3000, 5, 10, more) : Define(name, 2000, 1, 0, more);
+
+    // The blend factors are numbers: 0 for zero, 1 for one, 5 for the alpha of the new pixel, and 10 for one minus this
+    // alpha.
+    private static Shader Define(
+        string name, int queue, float source, float destination, params ReadOnlySpan<ShaderProperty> more) =>
+        s_byName[name] = new Shader(name, queue,
+        [
+            new("_MainTex"),
+            new("_Color", Color.White),
+            new("_SourceBlend", source),
+            new("_DestinationBlend", destination),
+            .. more
+        ]);
 }

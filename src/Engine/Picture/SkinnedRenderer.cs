@@ -79,15 +79,15 @@ internal sealed class Rig
     private Matrix4x4[]? _matrices;
     private int _posedFrame = -1;
 
-    public Transform Root { get; }
-    public Transform?[] Objects { get; }
-
     public Rig(Transform root, Bone[] bones)
     {
         (Root, _bones) = (root, bones);
         Objects = Array.ConvertAll(bones, bone => root.FindBelow(bone.Name));
         _pose = new Vector4[bones.Length * 3];
     }
+
+    public Transform Root { get; }
+    public Transform?[] Objects { get; }
 
     public bool Fits(Bone[] others)
     {

@@ -27,6 +27,13 @@ public class Texture : Asset
 
     static Texture() => Statics.Resetting += s_largeTextures.Clear;
 
+    public Texture() : this(1, 1) { }
+
+    public Texture(int width, int height, TextureFormat format = TextureFormat.Default)
+    {
+        (Width, Height, Format) = (Math.Max(0, width), Math.Max(0, height), format);
+    }
+
     public int Width { get; private set; }
     public int Height { get; private set; }
     public TextureFormat Format { get; }
@@ -58,13 +65,6 @@ public class Texture : Asset
             }
             return _pixels ??= new Color32[Width * Height];
         }
-    }
-
-    public Texture() : this(1, 1) { }
-
-    public Texture(int width, int height, TextureFormat format = TextureFormat.Default)
-    {
-        (Width, Height, Format) = (Math.Max(0, width), Math.Max(0, height), format);
     }
 
     public void Resize(int width, int height)

@@ -14,14 +14,6 @@ public sealed class AudioClip : Asset
     private readonly Func<Recording> _read;
     private Task<Recording>? _reading;
 
-    public int Channels { get; private set; }
-    /// <summary>Samples per second.</summary>
-    public int Frequency { get; private set; }
-    /// <summary>The number of samples in each channel.</summary>
-    public int Samples { get; private set; }
-    /// <summary>In seconds, at a pitch of 1.</summary>
-    public float Length => (float)Samples / Frequency;
-
     /// <summary>Creates a clip from 16-bit samples. If it has two channels, their samples alternate.</summary>
     public AudioClip(string name, short[] samples, int channels, int frequency)
         : this(name, new Recording(samples, channels, frequency)) { }
@@ -38,6 +30,14 @@ public sealed class AudioClip : Asset
         SetFormat(file.Outline);
         if (file.IsLong) _reading = Task.Run(_read);        // opens the file in advance, on another thread
     }
+
+    public int Channels { get; private set; }
+    /// <summary>Samples per second.</summary>
+    public int Frequency { get; private set; }
+    /// <summary>The number of samples in each channel.</summary>
+    public int Samples { get; private set; }
+    /// <summary>In seconds, at a pitch of 1.</summary>
+    public float Length => (float)Samples / Frequency;
 
     /// <summary>Frees the memory of the clip, and stops all sources that are playing it.</summary>
     /// <remarks>The clip is decoded again when it is played again.</remarks>

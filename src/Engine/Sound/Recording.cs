@@ -18,11 +18,6 @@ public sealed class Recording
     internal readonly Func<ISoundReader>? Open;
     internal readonly AudioChunk Beginning;
 
-    /// <summary>The number of samples in each channel.</summary>
-    public int Frames { get; }
-    public int Channels { get; }
-    public int Frequency { get; }
-
     /// <param name="samples">If there are two channels, their samples alternate.</param>
     public Recording(short[] samples, int channels, int frequency)
         : this(samples.Length / channels, channels, frequency) =>
@@ -53,6 +48,11 @@ public sealed class Recording
         ArgumentOutOfRangeException.ThrowIfNegativeOrZero(frequency);
         (Frames, Channels, Frequency) = (frames, channels, frequency);
     }
+
+    /// <summary>The number of samples in each channel.</summary>
+    public int Frames { get; }
+    public int Channels { get; }
+    public int Frequency { get; }
 
     public static Recording Silence(int frames, int channels, int frequency) => new(frames, channels, frequency);
 }

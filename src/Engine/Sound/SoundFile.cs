@@ -9,15 +9,6 @@ namespace Engine;
 /// </summary>
 public sealed class SoundFile
 {
-    /// <summary>
-    /// Opens a file for decoding, given its name and its bytes. Returns null if the file is broken. Called on any
-    /// thread.
-    /// </summary>
-    /// <remarks>
-    /// Without a decoder, all sounds are silent but keep their length, so that the game still runs normally in tests.
-    /// </remarks>
-    public static Func<string, byte[], ISoundReader?>? Decoder { get; set; }
-
     private const float LongSeconds = 15;                   // longer files, such as music, are decoded while they play
     private const int MaxFrequency = 192_000;               // samples per second
 
@@ -27,15 +18,24 @@ public sealed class SoundFile
     // Set if the file was already decoded while loading; null after Decode has returned it.
     private Recording? _decoded;
 
-    public string Name => Path.GetFileName(_file.Path);
-    /// <summary>A silent recording with the format and length of the sound.</summary>
-    public Recording Outline { get; }
-    internal bool IsLong => Outline.Frames > LongSeconds * Outline.Frequency;
-
     static SoundFile() => Statics.Resetting += static () => Decoder = null;
 
     private SoundFile(ContentFile file, byte[] bytes, Recording outline) =>
         (_file, _bytes, Outline) = (file, bytes, outline);
+
+    /// <summary>
+    /// Opens a file for decoding, given its name and its bytes. Returns null if the file is broken. Called on any
+    /// thread.
+    /// </summary>
+    /// <remarks>
+    /// Without a decoder, all sounds are silent but keep their length, so that the game still runs normally in tests.
+    /// </remarks>
+    public static Func<string, byte[], ISoundReader?>? Decoder { get; set; }
+
+    public string Name => Path.GetFileName(_file.Path);
+    /// <summary>A silent recording with the format and length of the sound.</summary>
+    public Recording Outline { get; }
+    internal bool IsLong => Outline.Frames > LongSeconds * Outline.Frequency;
 
     public static SoundFile Read(ContentFile file)
     {

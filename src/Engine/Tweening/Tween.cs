@@ -28,6 +28,7 @@ public abstract class Tween : IWait
     private LoopKind _loopKind;
     private bool _isKept, _hasStartValue, _isAtEnd, _isUnscaled;
     private readonly bool _isCreatorUnscaled = Clock.UsesUnscaledTime;
+    private EngineObject? _destroyableTarget;
 
     private protected Tween(object? target, float seconds)
     {
@@ -260,7 +261,6 @@ public abstract class Tween : IWait
     internal double TotalDuration =>
         _delay + (LoopDuration == 0 ? 0 : IsEndless ? double.PositiveInfinity : LoopDuration * LoopCount);
     private int LoopCount => _finalLoop + 1 ?? Math.Max(1, _loops);
-    private EngineObject? _destroyableTarget;
 
     private void SetTarget(object? target) => (TargetObject, _destroyableTarget) = (target, target as EngineObject);
 

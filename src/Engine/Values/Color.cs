@@ -6,11 +6,10 @@ namespace Engine;
 /// </summary>
 public readonly struct Color(float r, float g, float b, float a = 1) : IEquatable<Color>
 {
-    public readonly float R = r, G = g, B = b, A = a;
-
     public static readonly Color White = new(1, 1, 1), Black = new(0, 0, 0), Clear = new(0, 0, 0, 0);
     public static readonly Color Red = new(1, 0, 0), Green = new(0, 1, 0), Blue = new(0, 0, 1);
     public static readonly Color Yellow = new(1, 0.92156863f, 0.015686275f), Grey = new(0.5f, 0.5f, 0.5f);
+    public readonly float R = r, G = g, B = b, A = a;
 
     public Vector4 AsVector => new(R, G, B, A);
     public static Color From(Vector4 v) => new(v.X, v.Y, v.Z, v.W);

@@ -6,9 +6,9 @@ public readonly record struct CurveKey(float Time, float Value, float InTangent 
 /// <summary>A smooth curve through its keys, constant before the first and after the last one.</summary>
 public sealed class Curve
 {
-    public CurveKey[] Keys { get; }
-
     public Curve(params CurveKey[] keys) => Keys = [.. keys.OrderBy(key => key.Time)];
+
+    public CurveKey[] Keys { get; }
 
     public static Curve Linear(float fromTime = 0, float fromValue = 0, float toTime = 1, float toValue = 1)
     {

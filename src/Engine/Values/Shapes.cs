@@ -68,10 +68,10 @@ public record struct Box(Vector3 Center, Vector3 Size)
 /// <summary>A ray. Its direction has length 1.</summary>
 public readonly record struct Ray
 {
+    public Ray(Vector3 origin, Vector3 direction) => (Origin, Direction) = (origin, direction.Normalized());
+
     public Vector3 Origin { get; }
     public Vector3 Direction { get; }
-
-    public Ray(Vector3 origin, Vector3 direction) => (Origin, Direction) = (origin, direction.Normalized());
 
     public Vector3 At(float distance) => Origin + Direction * distance;
 

@@ -25,12 +25,6 @@ internal sealed class AviReader
     private int _videoStream = -1, _chunks;
     private string _streamKind = "";
 
-    public int Width { get; private set; }
-    public int Height { get; private set; }
-    public double FrameRate { get; private set; }
-    public List<Chunk> Frames { get; } = [];
-    public List<VideoTrack> Tracks { get; } = [];
-
     public AviReader(Stream file)
     {
         _file = file;
@@ -42,6 +36,12 @@ internal sealed class AviReader
             throw new InvalidDataException($"a frame size of {Width} x {Height} pixels is not supported");
         if (FrameRate is not (> 0 and < 1000)) throw new InvalidDataException("the frame rate is missing or invalid");
     }
+
+    public int Width { get; private set; }
+    public int Height { get; private set; }
+    public double FrameRate { get; private set; }
+    public List<Chunk> Frames { get; } = [];
+    public List<VideoTrack> Tracks { get; } = [];
 
     private void ReadChunks(long offset, long end, int depth)
     {

@@ -9,14 +9,6 @@ public sealed class VideoClip : Asset
     private readonly Chunk[] _frames;
     private readonly Func<Stream> _open;
 
-    public int Width { get; }
-    public int Height { get; }
-    public double FrameRate { get; }
-    public int FrameCount => _frames.Length;
-    /// <summary>In seconds.</summary>
-    public double Length => FrameCount / FrameRate;
-    public IReadOnlyList<VideoTrack> Tracks { get; }
-
     /// <summary>
     /// Opens a video file. Can be called on any thread. Throws an <see cref="InvalidDataException"/> if the format is
     /// not supported.
@@ -33,6 +25,14 @@ public sealed class VideoClip : Asset
         _frames = [.. reader.Frames];
         Tracks = reader.Tracks;
     }
+
+    public int Width { get; }
+    public int Height { get; }
+    public double FrameRate { get; }
+    public int FrameCount => _frames.Length;
+    /// <summary>In seconds.</summary>
+    public double Length => FrameCount / FrameRate;
+    public IReadOnlyList<VideoTrack> Tracks { get; }
 
     /// <summary>Opens a video that belongs to the game's content. A video in a bundle is kept in memory.</summary>
     internal static VideoClip Read(ContentFile file)

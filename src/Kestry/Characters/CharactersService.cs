@@ -10,11 +10,6 @@ public sealed class CharactersService : ICharactersService, IDisposable
     private readonly CoalescedChange<ICharacter> _activation;
     private ICharacter? _activeCharacter;
 
-    public event Action<ICharactersService, ICharacter>? CharacterActivated;
-    public event Action<ICharactersService, ICharacter>? CharacterDeactivated;
-    public event Action<ICharactersService, ICharacter>? CharacterLoaded;
-    public event Action<ICharactersService, string>? CharacterLoadFailed;
-
     public CharactersService() => _activation = new(Activate);
 
     public CharactersService(IEnumerable<ICharacterDescriptor?> descriptors) : this()
@@ -23,6 +18,11 @@ public sealed class CharactersService : ICharactersService, IDisposable
         foreach (var descriptor in descriptors)
             if (descriptor is not null) _descriptors.Add(descriptor.ID, descriptor);
     }
+
+    public event Action<ICharactersService, ICharacter>? CharacterActivated;
+    public event Action<ICharactersService, ICharacter>? CharacterDeactivated;
+    public event Action<ICharactersService, ICharacter>? CharacterLoaded;
+    public event Action<ICharactersService, string>? CharacterLoadFailed;
 
     // ---- Characters ----
 

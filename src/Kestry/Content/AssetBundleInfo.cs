@@ -14,9 +14,6 @@ public enum AssetBundleFormat { Unknown = 0, Format10To25 = 1, Format26To34 = 2,
 /// <remarks>Not used by this app.</remarks>
 public sealed class AssetBundleInfo
 {
-    public AssetBundleFormat Format { get; }
-    public bool IsValid { get; }
-
     public AssetBundleInfo(string filePath)
     {
         if (string.IsNullOrEmpty(filePath) || !File.Exists(filePath)) return;
@@ -37,6 +34,9 @@ public sealed class AssetBundleInfo
             (Format, IsValid) = ((AssetBundleFormat)header.Format, header.FileSize == length);
         }
     }
+
+    public AssetBundleFormat Format { get; }
+    public bool IsValid { get; }
 }
 
 // The numbers in a StreamedBundleHeader and in a RawBundleHeader are big-endian.

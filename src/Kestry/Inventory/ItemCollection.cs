@@ -14,6 +14,12 @@ public sealed class ItemCollection : ICollection<IItem>
     private readonly GenericKeyedCollection<(string, string), IItem> _items = new(KeyOf);
     private readonly string _id;
 
+    public ItemCollection(string id)
+    {
+        ArgumentNullException.ThrowIfNull(id);
+        _id = id;
+    }
+
     public event Action<ItemCollection, IItem>? ItemAdded;
     public event Action<ItemCollection, IItem>? ItemRemoved;
     /// <summary>Raised when the quantity of an item has changed, even if it is 0 now.</summary>
@@ -22,12 +28,6 @@ public sealed class ItemCollection : ICollection<IItem>
     /// different quantity.
     /// </remarks>
     public event Action<ItemCollection, IItem>? ItemUpdated;
-
-    public ItemCollection(string id)
-    {
-        ArgumentNullException.ThrowIfNull(id);
-        _id = id;
-    }
 
     public string ID => _id;
     public int Count => _items.Count;

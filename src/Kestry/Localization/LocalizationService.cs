@@ -24,8 +24,6 @@ public sealed class LocalizationService : ILocalizationService
     private Dictionary<string, string>? _content;
     private Locale? _locale;
 
-    public event Action<Locale>? LocaleUpdated;
-
     public LocalizationService(IEnumerable<LocalizedFont?> fonts)
     {
         _configuration = DynamicConfiguration.Create<LocalizationConfiguration>();
@@ -42,6 +40,8 @@ public sealed class LocalizationService : ILocalizationService
         if (CoreServices.Get<ICloudSaving>() is { } cloud)
             cloud.ReadComplete += () => Refresh(savePreferredLocale: true);
     }
+
+    public event Action<Locale>? LocaleUpdated;
 
     // ---- The language ----
 

@@ -4,14 +4,6 @@ namespace Kestry.Localization;
 [Known]
 public sealed class LocalizedFont
 {
-    [Authored] public Font? Font { get; private set; }
-    /// <summary>Distance by which texts are moved when they use this font.</summary>
-    [Authored] public Vector3 Offset { get; private set; }
-    [Authored] public float Scale { get => field == 0 ? 1 : field; private set; } = 1;
-    [Authored] public List<Locale?> Locales { get; private set; } = [];
-    /// <summary>The fonts that this one replaces. If the list is empty, it replaces all fonts.</summary>
-    [Authored] public List<Font?> ReplacedFonts { get; private set; } = [];
-
     private LocalizedFont() { }
 
     public LocalizedFont(Font font, IEnumerable<Locale?> locales)
@@ -20,6 +12,14 @@ public sealed class LocalizedFont
         Font = font;
         Locales.AddRange(locales);
     }
+
+    [Authored] public Font? Font { get; private set; }
+    /// <summary>Distance by which texts are moved when they use this font.</summary>
+    [Authored] public Vector3 Offset { get; private set; }
+    [Authored] public float Scale { get => field == 0 ? 1 : field; private set; } = 1;
+    [Authored] public List<Locale?> Locales { get; private set; } = [];
+    /// <summary>The fonts that this one replaces. If the list is empty, it replaces all fonts.</summary>
+    [Authored] public List<Font?> ReplacedFonts { get; private set; } = [];
 
     /// <summary>The languages, the replaced fonts and this font, for example "ja, ko: Hopround → Meadow".</summary>
     public string Name =>

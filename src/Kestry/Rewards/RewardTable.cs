@@ -9,10 +9,6 @@ public sealed class RewardTable : List<RewardTableEntry?>;
 [Known]
 public sealed class RewardTableEntry
 {
-    public string? RewardID { get; set; }
-    /// <summary>The points that the player needs for this reward, counted from the previous reward.</summary>
-    public int Threshold { get; set; }
-
     public RewardTableEntry() { }
 
     public RewardTableEntry(int threshold, string rewardID)
@@ -21,4 +17,8 @@ public sealed class RewardTableEntry
         ArgumentNullException.ThrowIfNull(rewardID);
         (Threshold, RewardID) = (threshold, rewardID);
     }
+
+    public string? RewardID { get; set; }
+    /// <summary>The points that the player needs for this reward, counted from the previous reward.</summary>
+    public int Threshold { get; set; }
 }

@@ -5,12 +5,12 @@ namespace Kestry.Settings;
 /// <summary>Runs the actions that belong to a row of the settings menu, one after the other.</summary>
 public class SettingsFunctionHandler
 {
-    public event Action? Actions;
-
     public SettingsFunctionHandler(params Action[] actions)
     {
         foreach (var action in actions) Actions += action;
     }
+
+    public event Action? Actions;
 
     public void InvokeActions() => Guard.Raise(Actions);
 

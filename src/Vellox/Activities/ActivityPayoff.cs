@@ -25,10 +25,6 @@ public abstract class ActivityPayoff : IDisposable
     // keeps them for the next stage.
     private int _pendingCount;
 
-    /// <summary>Raised when the mission can leave its <see cref="PayoffState"/>.</summary>
-    /// <remarks>The shimmers for the player may appear a moment later.</remarks>
-    public event Action<IActivityMission>? Completed;
-
     protected ActivityPayoff(
         IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
     {
@@ -37,6 +33,10 @@ public abstract class ActivityPayoff : IDisposable
         ShimmerCircleTimer.Completed += DeployShimmerCircle;
         CoreServices.Get<IActivitiesService>()?.MissionCancelled += GrantImmediately;
     }
+
+    /// <summary>Raised when the mission can leave its <see cref="PayoffState"/>.</summary>
+    /// <remarks>The shimmers for the player may appear a moment later.</remarks>
+    public event Action<IActivityMission>? Completed;
 
     public AutoTimer ShimmerCircleTimer { get; }
     public int ShimmerDropCount { get; set; }

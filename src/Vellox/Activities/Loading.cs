@@ -23,9 +23,6 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
     private readonly Handle<TData> _assetDataHandle;
     private readonly List<Handle<SceneObject>> _handles = [];
 
-    /// <summary>Raised once, when the last required asset has been loaded.</summary>
-    public event Action? AssetsLoaded;
-
     protected QuestAssets(string path)
     {
         _assetDataHandle = Content.Load<TData>(path);
@@ -40,6 +37,9 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
             Load(data);
         };
     }
+
+    /// <summary>Raised once, when the last required asset has been loaded.</summary>
+    public event Action? AssetsLoaded;
 
     public abstract bool IsDoneLoading { get; }
     protected TData? AssetData { get; private set; }
@@ -79,9 +79,6 @@ public abstract class QuestItemLoader<T> where T : Component
     private readonly Handle<Texture>? _itemIconHandle;
     private bool _isItemLoaded, _isIconLoaded;
 
-    /// <summary>Raised when the item and the icon have been loaded or have failed to load.</summary>
-    public event Action? AssetsLoaded;
-
     protected QuestItemLoader(Handle<SceneObject> item, AssetReference? icon)
     {
         _isIconLoaded = icon is not { KeyIsValid: true };
@@ -98,6 +95,9 @@ public abstract class QuestItemLoader<T> where T : Component
             RaiseIfLoaded();
         });
     }
+
+    /// <summary>Raised when the item and the icon have been loaded or have failed to load.</summary>
+    public event Action? AssetsLoaded;
 
     public bool IsLoaded => _isItemLoaded && _isIconLoaded;
     public T? Item { get; private set; }

@@ -11,15 +11,15 @@ public sealed class InactivityTimer : IDisposable
     private bool _isInactive;
     private Countdown? _autoTimer;
 
-    public event Action<InactivityTimer>? InactivityDetected;
-    public event Action<InactivityTimer>? InactivityStopped;
-
     /// <param name="inactivityDuration">Seconds.</param>
     public InactivityTimer(float inactivityDuration)
     {
         _autoTimer = new(this, inactivityDuration);
         _autoTimer.Completed += OnTimerCompleted;
     }
+
+    public event Action<InactivityTimer>? InactivityDetected;
+    public event Action<InactivityTimer>? InactivityStopped;
 
     public void StartInactivityDetection()
     {

@@ -34,6 +34,12 @@ public sealed class StageNarration : Narration
     /// </remarks>
     private const float ChooseFriendInterval = 4;
 
+    /// <summary>
+    /// Index of the next suggestion. It is kept when the player travels. Otherwise, a player who travels often would
+    /// only hear the first ones.
+    /// </summary>
+    private static int s_nextIdeaIndex;
+
     [Authored] private VoiceoverResource? _chooseFriend = null;
     /// <summary>The tray in which the player chooses the player character.</summary>
     /// <remarks>The narrator calls this character a friend.</remarks>
@@ -58,11 +64,6 @@ public sealed class StageNarration : Narration
     /// Number of other suggestions to play before <see cref="_goToRoom"/> or <see cref="_help"/> may be played again.
     /// </summary>
     private int _ideasUntilTask;
-    /// <summary>
-    /// Index of the next suggestion. It is kept when the player travels. Otherwise, a player who travels often would
-    /// only hear the first ones.
-    /// </summary>
-    private static int s_nextIdeaIndex;
 
     static StageNarration() => Statics.Resetting += static () => s_nextIdeaIndex = 0;
 

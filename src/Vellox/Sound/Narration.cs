@@ -15,6 +15,9 @@ public class Narration : Component
     private const float SilenceBeforeVoiceover = 0.4f;      // seconds
     private const float ReminderRetryDelay = 1;             // seconds
 
+    private static readonly HashSet<string> s_heardVoiceovers = [];
+    private static Narration? s_openDialog;
+
     /// <summary>
     /// Played before the welcome when the view opens for the first time since the start of the game, and never again.
     /// </summary>
@@ -41,9 +44,6 @@ public class Narration : Component
     /// <summary>Set this for the narration of a dialog that covers another view.</summary>
     /// <remarks>While the dialog is open, all other narrations are silent.</remarks>
     [Authored] private bool _isQuestion = false;
-
-    private static readonly HashSet<string> s_heardVoiceovers = [];
-    private static Narration? s_openDialog;
 
     private readonly Queue<VoiceoverResource> _queue = [];
     private VoiceoverResource? _lastVoiceover, _skippedWelcome;

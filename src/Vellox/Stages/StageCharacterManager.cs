@@ -26,9 +26,6 @@ public sealed class StageCharacterManager
     private const float PlacementDistance = 1.5f, MeshReach = 0.1f, GroundClearance = 0.05f;
     private const int EveryLayer = -1;
 
-    /// <summary>ID of the character that was chosen last, in any stage. Empty if there is none.</summary>
-    public static string LastSelectedCharacterId { get; set; } = "";
-
     private static readonly Tag[] s_activeCharacterTags = [StageTags.PlayerCharacter, StageTags.TokenLooter];
     private static readonly AnimatorParameter s_hop = new("HappyDanceTrigger");
     private static readonly TaggedGameObjectLocator s_locator = new();
@@ -57,6 +54,9 @@ public sealed class StageCharacterManager
         }
         stage.Exited += OnStageExited;
     }
+
+    /// <summary>ID of the character that was chosen last, in any stage. Empty if there is none.</summary>
+    public static string LastSelectedCharacterId { get; set; } = "";
 
     public void DisposeManager()
     {

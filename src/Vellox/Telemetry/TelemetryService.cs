@@ -52,12 +52,6 @@ public sealed partial class TelemetryService
     // "Found" shimmer was lying in the stage. "Earned" shimmer is the reward for an activity.
     private int _currentStageFoundShimmerAmount, _currentStageEarnedShimmerAmount, _currentStageCompletedActivitiesAmount, _currentStageObjectInteractionsAmount;
 
-    /// <summary>Since launch, in all rooms.</summary>
-    public int FurnitureInteractionCount { get; set; }
-    /// <summary>True if the player is leaving through an exit in the stage, not via the map.</summary>
-    /// <remarks>Reset when the next stage has been loaded.</remarks>
-    public bool IsExitingStageFromHotspot { get; set; }
-
     public TelemetryService()
     {
         foreach (var key in s_allIntKeys)
@@ -74,6 +68,12 @@ public sealed partial class TelemetryService
             characters.CharacterActivated += StartTrackingCharacterTime;
         App.Paused += OnPaused;
     }
+
+    /// <summary>Since launch, in all rooms.</summary>
+    public int FurnitureInteractionCount { get; set; }
+    /// <summary>True if the player is leaving through an exit in the stage, not via the map.</summary>
+    /// <remarks>Reset when the next stage has been loaded.</remarks>
+    public bool IsExitingStageFromHotspot { get; set; }
 
     // ---- Counters ----
 

@@ -196,9 +196,6 @@ public sealed class PackedContentTests
         private readonly Random _dice;
         private readonly List<(string Path, string Kind)> _created = [];
 
-        public int Seed { get; }
-        public List<RandomFile> Files { get; } = [];
-
         public RandomContent(int seed, Func<int, byte[]> sound)
         {
             (Seed, _dice) = (seed, new Random(seed));
@@ -219,6 +216,9 @@ public sealed class PackedContentTests
             Text("scene", $$"""{"objects": [{{Object("Somebody")}}, {{Object("Another")}}]}""", ".scene.json");
             Text("template", Object("Root"), ".template.json", "Top/TheRoot");
         }
+
+        public int Seed { get; }
+        public List<RandomFile> Files { get; } = [];
 
         private string Object(string name)
         {

@@ -42,9 +42,10 @@ public sealed class ValuesTests : IDisposable
         [Authored] public TextAsset? Story = null;
         [Authored] public List<TextAsset> Stories = [];
         [Authored] private string _secret = "";
-        [Authored] public Guid Key { get; set; }
         [Authored] public DateTime Eaten;
         [Authored] public TimeSpan Baking;
+
+        [Authored] public Guid Key { get; set; }
         public string Secret => _secret;
     }
 

@@ -2,6 +2,8 @@ namespace Engine.Tests;
 
 public sealed class NavigatorTests
 {
+    private const float BodyLength = 1.3f;
+
     private static Navigator Walker(Vector3 at, float heading = 0)
     {
         var o = Objects.New("Trotling");
@@ -275,8 +277,6 @@ public sealed class NavigatorTests
             Assert.True(walker.Transform.Position.Z > 0, $"with a wall at {wall} the walker is still at {walker.Transform.Position}");
         }
     }
-
-    private const float BodyLength = 1.3f;
 
     /// <summary>
     /// A standing character is avoided whether it has a navigator or is an obstacle. A walker with right of way (the

@@ -8,9 +8,10 @@ namespace Kestry.Tests;
 
 public class RecordingTelemetryService : TelemetryService
 {
+    public bool IsReady;
+
     public List<string> Events { get; } = [];
     public Dictionary<string, string?> UserProperties { get; } = [];
-    public bool IsReady;
 
     public override string Name => "Recording";
     public override bool CanQueueEvents() => !IsReady;

@@ -23,6 +23,11 @@ public sealed class RandomCloudSyncTests
     /// <param name="IsProcessed">Whether the service carries out the request.</param>
     private sealed record Network(string Name, int? Status, bool IsProcessed);
 
+    private const string Declared = """
+        {"type": "CloudKeys", "_tableKeys": [{"TableName": "Game", "SaveKeys": [{"KeyName": "Stars"}, {"KeyName": "Coins", "IsEncrypted": true},
+        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Later"}]}, {"TableName": "Room", "SaveKeys": [{"KeyName": "Chair"}, {"KeyName": "Tour", "CancelRead": false}]}]}
+        """;
+
     private static readonly Network s_online = new("online", 200, true), s_offline = new("offline", 0, false), s_partial = new("only the first key is stored", 200, true);
     private static readonly Network[] s_networks = [s_online, s_offline, s_partial, new("refused", 0, false), new("response lost", 0, true), new("404", 404, false), new("503", 503, false),
         new("503, but stored", 503, true), new("no response", null, false)];
@@ -33,10 +38,6 @@ public sealed class RandomCloudSyncTests
     /// precedence over the cloud.
     /// </summary>
     private static readonly string[] s_keys = ["Stars", "Coins", "Stage1", "Chair", "Later", "Tour"];
-    private const string Declared = """
-        {"type": "CloudKeys", "_tableKeys": [{"TableName": "Game", "SaveKeys": [{"KeyName": "Stars"}, {"KeyName": "Coins", "IsEncrypted": true},
-        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Later"}]}, {"TableName": "Room", "SaveKeys": [{"KeyName": "Chair"}, {"KeyName": "Tour", "CancelRead": false}]}]}
-        """;
 
     /// <summary>
     /// The seeds to test. To test others, set a range: CLOUD_SYNC_SEEDS=1000-1299 dotnet test tests/Kestry -c Release

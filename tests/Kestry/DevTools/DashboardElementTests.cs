@@ -5,8 +5,9 @@ namespace Kestry.Tests.DevTools;
 
 public sealed class Sign : Component
 {
-    [Authored] public string Words { get; set; } = "";
     [Authored] private int _size = 3;
+
+    [Authored] public string Words { get; set; } = "";
 
     public int Size => _size;
 }

@@ -12,8 +12,6 @@ internal sealed class CrossPromotionFixture : IDisposable
 {
     private readonly TestContent _content = new();
 
-    public Play Play { get; } = new();
-
     /// <param name="installed">Codes of the other apps that are installed on this device.</param>
     public CrossPromotionFixture(params string[] installed)
     {
@@ -35,6 +33,8 @@ internal sealed class CrossPromotionFixture : IDisposable
             $$"""  "{{code}}": {"StoreKey": "toy.{{code}}", "IconURI": [{"URI": "{{code}}_icon.png"}], "EndCardText": "The {{code}}"}  """);
         Read<KestryNetworkCreativesConfiguration>("{\"Creatives\": {" + string.Join(',', apps) + "}}");
     }
+
+    public Play Play { get; } = new();
 
     public void Write(string path, string text) => _content.Write($"test/{path}.json", text);
 

@@ -13,10 +13,10 @@ internal sealed class AudioManagerFixture : IDisposable
     private readonly List<string> _names = [];
     private readonly float[] _block = new float[2 * FrameSamples];
 
+    public AudioManagerFixture() => AudioOutput.HasDevice = true;
+
     public Play Play { get; } = new();
     public AudioManager Audio { get; } = AudioManager.Instance;
-
-    public AudioManagerFixture() => AudioOutput.HasDevice = true;
 
     public AudioClip Clip(string name, float seconds = 100)
     {

@@ -13,7 +13,6 @@ public sealed class VoiceoverTests : IDisposable
     private readonly List<string> _events = [];
     private readonly AdHandler _ad;
     private readonly string _sound = Files.At("Audio/SFX/Tap")[0].FullName;
-    private static VoiceoverManager Narrator => VoiceoverManager.Instance;
 
     public VoiceoverTests()
     {
@@ -22,6 +21,8 @@ public sealed class VoiceoverTests : IDisposable
         _ad = Objects.New("Ad").Add<AdHandler>();
         Narrator.OnQueueEmpty += () => _events.Add("queue empty");
     }
+
+    private static VoiceoverManager Narrator => VoiceoverManager.Instance;
 
     public void Dispose() => _fixture.Dispose();
 

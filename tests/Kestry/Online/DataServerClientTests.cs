@@ -37,6 +37,24 @@ public sealed class BellConfiguration : FilterableConfiguration
 
 public sealed class DataServerClientTests : IDisposable
 {
+    public static readonly TheoryData<string, Func<string, object?>?, Func<HostResponse, HostResponse?>?> InvalidResponses = new()
+    {
+        { "changed", payload => payload.Replace("\"Power\":2", "\"Power\":9"), null },
+        { "no signature", payload => payload.Split('\0')[0], null },
+        { "an empty signature", payload => payload.Split('\0')[0] + "\0", null },
+        { "invalid Base64", payload => payload + "?", null },
+        { "three parts", payload => payload + "\0more", null },
+        { "wrong signature", _ => """{"Power":9}""" + "\0" + Convert.ToBase64String(new byte[256]), null },
+        { "unchanged, but not in the cache", _ => ":hash:same", null },
+        { "a number", _ => 9, null },
+        { "an error", _ => new Hashtable { ["error"] = "out of lamps" }, null },
+        { "a web page", null, _ => HostResponse.Ok("<html>Welcome to the hotel</html>") },
+        { "a number too large", null, _ => HostResponse.Ok("""{"query": 1e999}""") },
+        { "a server error", null, _ => new HostResponse(500, []) },
+        { "server unreachable", null, _ => HostResponse.Unreachable },
+        { "no response", null, _ => null }
+    };
+
     private readonly TestContent _content = new();
     private readonly Play _play = new();
     private readonly FakeDataServer _server;
@@ -178,24 +196,6 @@ public sealed class DataServerClientTests : IDisposable
         Assert.Equal(1, _lamp.Power);
         Assert.Contains(_play.LogLines, line => line.StartsWith("The data server's public key"));
     }
-
-    public static readonly TheoryData<string, Func<string, object?>?, Func<HostResponse, HostResponse?>?> InvalidResponses = new()
-    {
-        { "changed", payload => payload.Replace("\"Power\":2", "\"Power\":9"), null },
-        { "no signature", payload => payload.Split('\0')[0], null },
-        { "an empty signature", payload => payload.Split('\0')[0] + "\0", null },
-        { "invalid Base64", payload => payload + "?", null },
-        { "three parts", payload => payload + "\0more", null },
-        { "wrong signature", _ => """{"Power":9}""" + "\0" + Convert.ToBase64String(new byte[256]), null },
-        { "unchanged, but not in the cache", _ => ":hash:same", null },
-        { "a number", _ => 9, null },
-        { "an error", _ => new Hashtable { ["error"] = "out of lamps" }, null },
-        { "a web page", null, _ => HostResponse.Ok("<html>Welcome to the hotel</html>") },
-        { "a number too large", null, _ => HostResponse.Ok("""{"query": 1e999}""") },
-        { "a server error", null, _ => new HostResponse(500, []) },
-        { "server unreachable", null, _ => HostResponse.Unreachable },
-        { "no response", null, _ => null }
-    };
 
     [Theory, MemberData(nameof(InvalidResponses))]
     public void Invalid_responses_are_ignored_until_a_valid_one_arrives(string name, Func<string, object?>? payload, Func<HostResponse, HostResponse?>? response)

@@ -15,6 +15,13 @@ internal sealed class FakeDataServer
 
     private readonly ConfigurationServer _server;
 
+    public FakeDataServer(TestContent content)
+    {
+        _server = new ConfigurationServer(s_key, name => Documents.GetValueOrDefault(name)) { Region = "Ontario" };
+        content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = Address, ["PublicKey"] = s_key.ToXmlString(false) }.ToJson()!);
+        Start();
+    }
+
     /// <summary>The documents by key, as JSON.</summary>
     public Dictionary<string, string> Documents { get; } = [];
     /// <summary>The keys in each query, followed by the hash if the device has sent one.</summary>
@@ -26,13 +33,6 @@ internal sealed class FakeDataServer
     public Func<string, object?>? ChangePayload { set => _server.ModifyDocument = value; }
     /// <summary>Changes the whole response. Null stands for no response.</summary>
     public Func<HostResponse, HostResponse?>? ChangeResponse { get; set; }
-
-    public FakeDataServer(TestContent content)
-    {
-        _server = new ConfigurationServer(s_key, name => Documents.GetValueOrDefault(name)) { Region = "Ontario" };
-        content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = Address, ["PublicKey"] = s_key.ToXmlString(false) }.ToJson()!);
-        Start();
-    }
 
     /// <summary>Has to be called again after each restart of the game.</summary>
     public void Start() => WebHosts.Serve("data.example", Respond);

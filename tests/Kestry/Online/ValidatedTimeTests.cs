@@ -14,12 +14,12 @@ public sealed class ValidatedTimeTests : IDisposable
     private sealed class TimeServer : IDisposable
     {
         private readonly UdpClient _socket = new(new IPEndPoint(IPAddress.Loopback, 0));
-
-        public int Port => ((IPEndPoint)_socket.Client.LocalEndPoint!).Port;
         public Func<DateTime?> Now = static () => null;
         public int RequestCount;
 
         public TimeServer() => _ = Serve();
+
+        public int Port => ((IPEndPoint)_socket.Client.LocalEndPoint!).Port;
 
         private async Task Serve()
         {

@@ -13,7 +13,8 @@ namespace Kestry.Tests;
 public sealed class SavingServiceTests
 {
     public enum Colour { Red, Blue }
-    public sealed class Scores { public List<int> All { get; set; } = []; public int Best => All.Max(); private int _asked; public int Ask() => _asked++ + All.Count; }
+    public sealed class Scores { private int _asked; 
+public List<int> All { get; set; } = []; public int Best => All.Max(); public int Ask() => _asked++ + All.Count; }
     public sealed record Player(string Name, string? Town = "Saltmere", int? Stars = 3, Colour? Hat = Colour.Blue);
     public sealed record Trip(string Name, string Town, List<string> Stops, int[] Days, IReadOnlyList<Seat> Seats, Dictionary<Vector2Int, int> Tickets, IReadOnlyDictionary<int, Seat> Places, string? Guide);
     public record struct Seat(string Name, float Height);

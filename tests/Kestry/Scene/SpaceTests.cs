@@ -9,6 +9,12 @@ namespace Kestry.Tests.Stages;
 
 public sealed class SpaceTests : IDisposable
 {
+    private const string Gate = """
+        {"objects": [{"name": "Gate", "components": [
+            {"type": "BoxCollider", "Center": [-1, 0, 0], "Size": [2, 2, 2], "IsTrigger": true}, {"type": "BoxCollider", "Center": [1, 0, 0], "Size": [2, 2, 2], "IsTrigger": true},
+            {"type": "IntersectionTrigger", "_layerMask": ["Default"], "_eventMask": ["Entered", "Exited"]}]}]}
+        """;
+
     private readonly Play _play = new();
     private readonly List<string> _events = [];
 
@@ -29,12 +35,6 @@ public sealed class SpaceTests : IDisposable
         (box.Size, box.IsTrigger) = (size, isTrigger);
         return o;
     }
-
-    private const string Gate = """
-        {"objects": [{"name": "Gate", "components": [
-            {"type": "BoxCollider", "Center": [-1, 0, 0], "Size": [2, 2, 2], "IsTrigger": true}, {"type": "BoxCollider", "Center": [1, 0, 0], "Size": [2, 2, 2], "IsTrigger": true},
-            {"type": "IntersectionTrigger", "_layerMask": ["Default"], "_eventMask": ["Entered", "Exited"]}]}]}
-        """;
 
     [Fact]
     public void Intersection_trigger_raises_Exited_when_an_object_has_left_all_colliders()

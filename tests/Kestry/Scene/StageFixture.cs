@@ -38,15 +38,15 @@ public sealed class StageFixture : IDisposable
     private readonly TestContent _folder = new();
     private Scene? _scene;
 
-    public Play Play { get; } = new();
-    public StageView View => Objects.FindFirst<StageView>()!;
-    public Theatre.Stage Stage => View.Stage!;
-
     public StageFixture(params (string Old, string New)[] changes)
     {
         Write("Models/Thing.template.json", """{"name": "Thing", "active": false, "position": [7, 7, 7]}""");
         Write("Scenes/SmallBay.scene.json", changes.Aggregate(SceneJson, static (text, change) => text.Replace(change.Old, change.New)));
     }
+
+    public Play Play { get; } = new();
+    public StageView View => Objects.FindFirst<StageView>()!;
+    public Theatre.Stage Stage => View.Stage!;
 
     public void Write(string path, string text) => _folder.Write("test/" + path, text);
 

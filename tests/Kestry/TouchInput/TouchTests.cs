@@ -43,8 +43,8 @@ public sealed class Listener : Component
 
 public sealed class TouchTests : IDisposable
 {
-    private readonly Play _play = new();
     private static readonly Vector2 s_middle = new(640, 360), s_beside = new(900, 360);
+    private readonly Play _play = new();
 
     public TouchTests()
     {

@@ -71,10 +71,6 @@ internal sealed class PausableApp : IDisposable
 
     private readonly TestContent _content = new TestContent().IncludeGameContent();
 
-    public Play Play { get; } = new();
-    public static FlowManager Flow => FlowManager.Instance;
-    public static string? CurrentViewKey => Flow.IsBusy ? null : Flow.CurrentViewNode?.Key;
-
     public PausableApp()
     {
         foreach (var (clip, length) in ((string, float)[])[("Start", 0.4f), ("Cycle", 0.7f), ("End", 0.5f)])
@@ -116,6 +112,10 @@ internal sealed class PausableApp : IDisposable
         Play.StepUntil(static () => CurrentViewKey == "QUAY");
         Play.Step(3);
     }
+
+    public Play Play { get; } = new();
+    public static FlowManager Flow => FlowManager.Instance;
+    public static string? CurrentViewKey => Flow.IsBusy ? null : Flow.CurrentViewNode?.Key;
 
     public T Find<T>(string name) where T : class => Objects.Find(name)!.Need<T>();
 

@@ -7,6 +7,7 @@ namespace Kestry.Vellox.Tests;
 /// <summary>Tests short cutscenes, which are written as content files.</summary>
 public sealed class CutsceneTests : IDisposable
 {
+    private const string OneSecond = "\"_eventActions\": [{\"_duration\": 1}]", NoAnimator = "\"_animationActions\": [{\"_animationTarget\": \"Other\"}]";
     private readonly Play _play = new();
     private readonly TestContent _content = new();
     private readonly List<string> _events = [];
@@ -49,8 +50,6 @@ public sealed class CutsceneTests : IDisposable
         handler.Sequence.StepStarted -= RecordStep;
         return string.Join(", ", _events);
     }
-
-    private const string OneSecond = "\"_eventActions\": [{\"_duration\": 1}]", NoAnimator = "\"_animationActions\": [{\"_animationTarget\": \"Other\"}]";
 
     [Theory]
     [InlineData("Step0 0.0, over, end 1.0", OneSecond)]

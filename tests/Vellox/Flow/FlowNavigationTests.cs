@@ -22,8 +22,6 @@ public sealed class FlowNavigationTests : IDisposable
     private readonly TestContent _content = new TestContent().IncludeGameContent();
     private readonly Play _play = new();
 
-    private static FlowManager Flow => FlowManager.Instance;
-
     public FlowNavigationTests()
     {
         _content.Write("test/XML/Flow.xml", Graph);
@@ -41,6 +39,8 @@ public sealed class FlowNavigationTests : IDisposable
         _play.StepUntil(() => Flow.CurrentView is { State: ViewStateId.Opened });
         _play.Step(2);
     }
+
+    private static FlowManager Flow => FlowManager.Instance;
 
     public void Dispose()
     {

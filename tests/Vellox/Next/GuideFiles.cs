@@ -16,10 +16,10 @@ namespace Kestry.Vellox.Tests;
 /// </summary>
 internal static partial class GuideFiles
 {
+    private static readonly string[] s_pages = ["content/README.md", "src/Vellox/README.md"];
+
     [GeneratedRegex("^`([^`\n]+/[^`\n]+)`[^\n]*\n\n```\\w+\n(.+?)^```", RegexOptions.Multiline | RegexOptions.Singleline)]
     private static partial Regex File { get; }
-
-    private static readonly string[] s_pages = ["content/README.md", "src/Vellox/README.md"];
 
     /// <param name="names">
     /// Names in the guide and their replacements. Upper-case and lower-case forms are replaced, too. This avoids

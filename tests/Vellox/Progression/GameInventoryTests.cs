@@ -12,12 +12,12 @@ namespace Kestry.Vellox.Tests;
 /// <summary>Tests the rewards and items in the game's own configuration.</summary>
 public sealed class GameInventoryTests : IDisposable
 {
+    /// <summary>All packs that the player can own.</summary>
+    private static readonly string[] s_packs = ["CharacterTray", "CLLRRoomEditorRewards", "FlightShowRewards"];
+
     private readonly Play _play = new();
 
     public GameInventoryTests() => RegisterServices();
-
-    /// <summary>All packs that the player can own.</summary>
-    private static readonly string[] s_packs = ["CharacterTray", "CLLRRoomEditorRewards", "FlightShowRewards"];
 
     private static void RegisterServices()
     {

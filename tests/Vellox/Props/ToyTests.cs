@@ -88,8 +88,6 @@ public sealed class ToyTests : IDisposable
         private readonly HashSet<(int X, int Y)> _squares = [];
         private readonly Vector3 _origin, _right, _up, _forward;
 
-        public int Count => _squares.Count;
-
         public Picture(SceneObject shown, Transform camera)
         {
             (_origin, _right, _up, _forward) = (shown.Transform.Position, camera.Right, camera.Up, camera.Forward);
@@ -100,6 +98,8 @@ public sealed class ToyTests : IDisposable
                 foreach (int[] corners in mesh.Triangles.Chunk(3)) Fill(points[corners[0]], points[corners[1]], points[corners[2]]);
             }
         }
+
+        public int Count => _squares.Count;
 
         private Vector2 Project(Vector3 point) => new(Vector3.Dot(point - _origin, _right) / Step, Vector3.Dot(point - _origin, _up) / Step);
 

@@ -18,11 +18,10 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "3")]
 public sealed class NarrationTests : IDisposable
 {
+    private static readonly Vector2 s_pointWithoutEffect = new(400, 10);
     private readonly Play _play = new();
     private readonly List<string> _heard = [];
     private AudioClip? _currentClip;
-
-    private static readonly Vector2 s_pointWithoutEffect = new(400, 10);
 
     public void Dispose() => _play.Dispose();
 

@@ -23,6 +23,7 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "2")]
 public sealed class VoiceoverPriorityTests : IDisposable
 {
+    private const string Hunt = "TreasureHuntActivityManager", Gathering = "GatherActivityManager", Prints = "TansySkillActivityManager", Rescue = "CritterRescueActivityManager";
     private readonly Play _play = new Play().ExpectErrors();
     private readonly List<string> _heard = [];              // names of the voiceovers; "..." marks those that were interrupted
     private AudioClip? _currentClip;
@@ -79,8 +80,6 @@ public sealed class VoiceoverPriorityTests : IDisposable
     }, seconds: 60, delta: 1 / 30f);
 
     // ---- Quests ----
-
-    private const string Hunt = "TreasureHuntActivityManager", Gathering = "GatherActivityManager", Prints = "TansySkillActivityManager", Rescue = "CritterRescueActivityManager";
 
     private Vector3 AwaitQuestGiver(string quest)
     {

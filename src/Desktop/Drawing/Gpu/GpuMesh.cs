@@ -50,13 +50,14 @@ internal sealed unsafe class GpuMesh : IDisposable
     private Piece[] _pieces = [];
     private int _version = -1, _triangleCount;
 
+    private GpuMesh() { }
+
     /// <summary>
     /// For each part of the mesh: the last <see cref="VisibleSet"/> that contained the part, and the material and the
     /// batch of the part in that set.
     /// </summary>
     public (int View, Material? Material, int Batch)[] Gathered { get; private set; } = [];
 
-    private GpuMesh() { }
     ~GpuMesh() => End();
 
     public static GpuMesh Of(Mesh mesh)

@@ -27,17 +27,6 @@ internal sealed unsafe class GpuProgram : IDisposable
     private readonly Property[] _properties;
     private readonly Shader? _shader;
 
-    public uint Id { get; }
-    /// <summary>
-    /// The <see cref="VisibleSet.Number"/> of the set for which the camera, the light and the shadows were last sent to
-    /// this program.
-    /// </summary>
-    public int PreparedFor { get; set; }
-    /// <summary>
-    /// The skeleton whose bones were last sent to the GPU, and the <see cref="Gpu.Frame"/> in which this happened.
-    /// </summary>
-    public (Rig? Rig, int Frame) Pose { get; set; }
-
     public GpuProgram(ProgramSource source)
     {
         Id = Link(Compile(Gl.VertexShader, source.Vertex), Compile(Gl.FragmentShader, source.Fragment));
@@ -57,6 +46,17 @@ internal sealed unsafe class GpuProgram : IDisposable
             if (isTexture && _properties[i].Location >= 0) Set(_properties[i].Location, _properties[i].Slot = slot++);
         }
     }
+
+    public uint Id { get; }
+    /// <summary>
+    /// The <see cref="VisibleSet.Number"/> of the set for which the camera, the light and the shadows were last sent to
+    /// this program.
+    /// </summary>
+    public int PreparedFor { get; set; }
+    /// <summary>
+    /// The skeleton whose bones were last sent to the GPU, and the <see cref="Gpu.Frame"/> in which this happened.
+    /// </summary>
+    public (Rig? Rig, int Frame) Pose { get; set; }
 
     /// <summary>Returns 0 if the driver refuses the shader.</summary>
     private static uint Compile(uint kind, string code)

@@ -6,13 +6,6 @@ internal sealed unsafe class GpuTarget : IDisposable
     private readonly int _window = Gpu.Window;
     private readonly uint _depth;
 
-    public uint Id { get; }
-    public uint Color { get; }
-    public uint Depth => _depth;
-    public int Width { get; }
-    public int Height { get; }
-    private long Bytes => (Color == 0 ? 2L : 8L) * Width * Height;
-
     public GpuTarget(int width, int height, bool hasColor = true)
     {
         (Width, Height) = (Math.Max(1, width), Math.Max(1, height));
@@ -44,6 +37,13 @@ internal sealed unsafe class GpuTarget : IDisposable
         Clear(Engine.Color.Clear);
         GpuStats.CountTarget(Bytes);
     }
+
+    public uint Id { get; }
+    public uint Color { get; }
+    public uint Depth => _depth;
+    public int Width { get; }
+    public int Height { get; }
+    private long Bytes => (Color == 0 ? 2L : 8L) * Width * Height;
 
     ~GpuTarget() => End();
 

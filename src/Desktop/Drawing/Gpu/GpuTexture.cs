@@ -14,11 +14,12 @@ internal sealed unsafe class GpuTexture : IDisposable
     private uint _id;
     private GpuTarget? _target;
 
+    private GpuTexture() { }
+
     /// <summary>Number of textures in GPU memory. Render textures are not included.</summary>
     public static int Count => s_count;
     private long Bytes => 4L * _width * _height;
 
-    private GpuTexture() { }
     ~GpuTexture() => End();
 
     /// <summary>Returns a white texture for null and for a destroyed texture.</summary>

@@ -3,6 +3,8 @@ namespace Desktop.Drawing;
 /// <summary>The files of a shader program, and the #defines that enable its features.</summary>
 internal sealed record ProgramSource(string VertexFile, string FragmentFile, params string[] Defines)
 {
+    internal const string HeaderForOpenGL33 = "#version 330\n", HeaderForOpenGL31 = "#version 140\n#extension GL_ARB_explicit_attrib_location : require\n";
+
     // Shader programs for shadow maps, for the fuzz around woollen characters, and for post-processing.
     public static readonly ProgramSource Depth = new("toy", "depth", "DEPTH"), FadingDepth = new("toy", "depth", "DEPTH", "FADED"), SkinnedDepth = new("toy", "depth", "DEPTH", "SKINNED");
     public static readonly ProgramSource Wool = new("toy", "toy", "SKINNED", "WOOL", "LAMPS") { Shader = Shader.Toy }, TexturedWool = new("toy", "toy", "SKINNED", "WOOL", "PAINTED", "LAMPS") { Shader = Shader.Toy };
@@ -11,7 +13,6 @@ internal sealed record ProgramSource(string VertexFile, string FragmentFile, par
     /// <summary>The first lines of each shader.</summary>
     /// <remarks>They name the version of the language, which depends on the version of OpenGL.</remarks>
     public static string Header { get; set; } = HeaderForOpenGL33;
-    internal const string HeaderForOpenGL33 = "#version 330\n", HeaderForOpenGL31 = "#version 140\n#extension GL_ARB_explicit_attrib_location : require\n";
 
     /// <summary>Defines the material properties that this shader program needs. Null if it needs none.</summary>
     public Shader? Shader { get; init; }

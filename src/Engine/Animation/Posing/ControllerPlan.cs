@@ -12,15 +12,6 @@ internal sealed class ControllerPlan
     private readonly Dictionary<int, int> _parameterIndices = [];
     private readonly HashSet<int> _reportedHashes = [];
 
-    public Clip[] Clips { get; }
-    /// <summary>
-    /// Clips that come from the model file of the controller. If the animated object has a clip with the same name, its
-    /// own clip is played instead.
-    /// </summary>
-    public HashSet<Clip> OfModel { get; } = [];
-    public Parameter[] Parameters { get; }
-    public LayerPlan[] Layers { get; }
-
     public ControllerPlan(Controller from, Clip[] own)
     {
         _controller = from;
@@ -52,6 +43,15 @@ internal sealed class ControllerPlan
 
         Layers = [.. layers.Select((layer, index) => new LayerPlan(this, layer, index))];
     }
+
+    public Clip[] Clips { get; }
+    /// <summary>
+    /// Clips that come from the model file of the controller. If the animated object has a clip with the same name, its
+    /// own clip is played instead.
+    /// </summary>
+    public HashSet<Clip> OfModel { get; } = [];
+    public Parameter[] Parameters { get; }
+    public LayerPlan[] Layers { get; }
 
     /// <summary>Returns the index of a parameter, or -1 if there is none with this hash.</summary>
     public int Find(int hash) => _parameterIndices.GetValueOrDefault(hash, -1);
@@ -120,11 +120,6 @@ internal sealed class ControllerPlan
 
 internal sealed class LayerPlan
 {
-    public ControllerLayer Source { get; }
-    public AnimatorState[] States { get; }
-    public AnimatorState? Start { get; }
-    public PlannedTransition[] Transitions { get; }
-
     public LayerPlan(ControllerPlan plan, ControllerLayer from, int index)
     {
         Source = from;
@@ -146,6 +141,11 @@ internal sealed class LayerPlan
             || Array.Exists(States, state => state.Name == name || state.Group == name)
             || Find(plan, name, "a transition") is not null;
     }
+
+    public ControllerLayer Source { get; }
+    public AnimatorState[] States { get; }
+    public AnimatorState? Start { get; }
+    public PlannedTransition[] Transitions { get; }
 
     /// <summary>Finds a state by the hash of its name or path.</summary>
     public AnimatorState? Find(int hash)
@@ -169,29 +169,6 @@ internal sealed class AnimatorState
 {
     /// <summary>A clip that a state plays, either alone or as a part of a blend.</summary>
     public readonly record struct Motion(Clip Clip, float At, float GaitSpeed);
-
-    /// <summary>Index among the states of the layer.</summary>
-    public int Index { get; }
-    public string Name { get; }
-    public string Group { get; }
-    /// <summary>
-    /// The name of the state as written in the controller's file: with its group in front, if it has one.
-    /// </summary>
-    public string PathInLayer { get; }
-    public string Path { get; }
-    public int NameHash { get; }
-    public int PathHash { get; }
-    public int GroupHash { get; }
-    public Motion[] Motions { get; }
-    // BlendBy and SpeedBy are indices of parameters, or -1.
-    public int BlendBy { get; }
-    public float Speed { get; }
-    public int SpeedBy { get; }
-    public bool? Loops { get; }
-    public bool IsStaggered { get; }
-    public StateBehaviour[] Behaviours { get; }
-    /// <summary>True if the playback speed depends on how fast the object moves over the ground.</summary>
-    public bool FollowsGround { get; }
 
     public AnimatorState(ControllerPlan plan, ControllerLayer layer, string name, ControllerState from, int index)
     {
@@ -219,6 +196,29 @@ internal sealed class AnimatorState
         Behaviours = from.Behaviours;
         FollowsGround = Array.Exists(Motions, static m => m.GaitSpeed > 0);
     }
+
+    /// <summary>Index among the states of the layer.</summary>
+    public int Index { get; }
+    public string Name { get; }
+    public string Group { get; }
+    /// <summary>
+    /// The name of the state as written in the controller's file: with its group in front, if it has one.
+    /// </summary>
+    public string PathInLayer { get; }
+    public string Path { get; }
+    public int NameHash { get; }
+    public int PathHash { get; }
+    public int GroupHash { get; }
+    public Motion[] Motions { get; }
+    // BlendBy and SpeedBy are indices of parameters, or -1.
+    public int BlendBy { get; }
+    public float Speed { get; }
+    public int SpeedBy { get; }
+    public bool? Loops { get; }
+    public bool IsStaggered { get; }
+    public StateBehaviour[] Behaviours { get; }
+    /// <summary>True if the playback speed depends on how fast the object moves over the ground.</summary>
+    public bool FollowsGround { get; }
 }
 
 internal sealed class PlannedTransition
@@ -229,11 +229,6 @@ internal sealed class PlannedTransition
 
     private readonly string _from;
     private readonly Condition[] _conditions;
-
-    public AnimatorState To { get; }
-    public float? After { get; }
-    public float Over { get; }
-    public bool HasTrigger { get; }
 
     public PlannedTransition(ControllerPlan plan, ControllerTransition source, AnimatorState to)
     {
@@ -246,6 +241,11 @@ internal sealed class PlannedTransition
         After = source.After ?? (source.When.Length == 0 ? 1 : null);
         Over = source.Over;
     }
+
+    public AnimatorState To { get; }
+    public float? After { get; }
+    public float Over { get; }
+    public bool HasTrigger { get; }
 
     public bool IsFromAny => _from.Length == 0;
     public bool Leaves(AnimatorState state) =>

@@ -4,6 +4,15 @@ namespace Engine;
 /// <remarks>To change it, copy a style of the skin and modify the copy.</remarks>
 public sealed class GuiStyle
 {
+    public GuiStyle() { }
+
+    public GuiStyle(GuiStyle other)
+    {
+        (Background, BackgroundColor, TextColor, Alignment) = (other.Background, other.BackgroundColor, other.TextColor, other.Alignment);
+        (FontSize, FontStyle, RichText, WordWrap) = (other.FontSize, other.FontStyle, other.RichText, other.WordWrap);
+        (StretchWidth, StretchHeight, Padding) = (other.StretchWidth, other.StretchHeight, other.Padding);
+    }
+
     public Texture? Background { get; set; }
     public Color BackgroundColor { get; set; } = Color.White;
     public Color TextColor { get; set; } = Color.White;
@@ -16,15 +25,6 @@ public sealed class GuiStyle
     public bool StretchWidth { get; set; }
     public bool StretchHeight { get; set; }
     public Padding Padding { get; set; } = new(6, 6, 3, 3);
-
-    public GuiStyle() { }
-
-    public GuiStyle(GuiStyle other)
-    {
-        (Background, BackgroundColor, TextColor, Alignment) = (other.Background, other.BackgroundColor, other.TextColor, other.Alignment);
-        (FontSize, FontStyle, RichText, WordWrap) = (other.FontSize, other.FontStyle, other.RichText, other.WordWrap);
-        (StretchWidth, StretchHeight, Padding) = (other.StretchWidth, other.StretchHeight, other.Padding);
-    }
 
     internal TextSettings SettingsFor(Vector2 size) => new()
     {

@@ -13,6 +13,7 @@ namespace Engine;
 public sealed class Font : Asset
 {
     private static readonly string[] s_weights = ["Regular", "Bold", "ExtraBold"];
+    private static Font? s_defaultFont;
 
     private readonly Dictionary<(int Codepoint, FontStyle Style), FontFace> _faces = [];
     private readonly FontFace?[] _ownFaces = new FontFace?[4];
@@ -24,8 +25,6 @@ public sealed class Font : Asset
     private Font(SKTypeface typeface, string path) => (_typeface, _path) = (typeface, path);
 
     static Font() => Statics.Resetting += () => s_defaultFont = null;
-
-    private static Font? s_defaultFont;
 
     public static Font Default => s_defaultFont ??= Resources.Load<Font>("Fonts/Hopround-Bold") ?? FromSystem();
 

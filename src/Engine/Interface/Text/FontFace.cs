@@ -19,14 +19,6 @@ internal sealed class FontFace
     private readonly SKFont _measure;
     private readonly Dictionary<ushort, SKRect> _inkBounds = [];
 
-    public int Id { get; } = Interlocked.Increment(ref s_lastId);
-    public SKTypeface Typeface { get; }
-    /// <summary>Bold or italic, if this style has to be imitated because the font has no face for it.</summary>
-    public FontStyle Faked { get; }
-    public float Ascent { get; }
-    public float Descent { get; }
-    public float UnitsPerEm { get; }
-
     public FontFace(SKTypeface typeface, FontStyle faked = FontStyle.Normal)
     {
         Typeface = typeface;
@@ -52,6 +44,14 @@ internal sealed class FontFace
         if (typeface.VariationDesignPosition is { Length: > 0 } axes)
             _shaper.SetVariations([.. axes.Select(axis => new Variation { Tag = (uint)axis.Axis, Value = axis.Value })]);
     }
+
+    public int Id { get; } = Interlocked.Increment(ref s_lastId);
+    public SKTypeface Typeface { get; }
+    /// <summary>Bold or italic, if this style has to be imitated because the font has no face for it.</summary>
+    public FontStyle Faked { get; }
+    public float Ascent { get; }
+    public float Descent { get; }
+    public float UnitsPerEm { get; }
 
     public bool Has(int codepoint) => _measure.GetGlyph(codepoint) != 0;
 

@@ -36,6 +36,8 @@ internal sealed class GlyphAtlas
     private readonly List<Shelf> _shelves = [];
     private readonly SKPaint _paint = new() { IsAntialias = true, Color = SKColors.Black, StrokeJoin = SKStrokeJoin.Round };
 
+    private GlyphAtlas() => ClearAndEnlarge();
+
     public Texture Texture { get; } = new() { Name = "Letters" };
     public static GlyphAtlas Shared { get; } = new();
 
@@ -46,8 +48,6 @@ internal sealed class GlyphAtlas
     public int Version { get; private set; }
     /// <summary>Width and height of the texture in pixels. The constructor doubles the initial value.</summary>
     public int Side { get; private set; } = InitialSide / 2;
-
-    private GlyphAtlas() => ClearAndEnlarge();
 
     public GlyphImage Find(FontFace face, ushort glyph, int size, int quarter)
     {

@@ -34,24 +34,7 @@ internal sealed class ShapedText
     private readonly List<ShapedGlyph> _glyphs = [];
     private readonly LineBreak[] _breaks;
 
-    /// <summary>Distances from the baseline to the top and to the bottom of a line, in em.</summary>
-    public float Ascent { get; private set; }
-    public float Descent { get; private set; }
-    /// <summary>Width of all glyphs in a single line, in em, including spaces at the end.</summary>
-    public float Width { get; private set; }
-    public IReadOnlyList<ShapedGlyph> Glyphs => _glyphs;
-
     static ShapedText() => Statics.Resetting += Forget;
-
-    public static ShapedText Of(string text, Font font, FontStyle style, bool richText)
-    {
-        var key = new Key(text, font, style, richText);
-        if (s_cache.TryGetValue(key, out var cached)) return cached;
-        if (s_cache.Count >= MaxCached) s_cache.Clear();
-        return s_cache[key] = new ShapedText(text, font, style, richText);
-    }
-
-    public static void Forget() => s_cache.Clear();
 
     private ShapedText(string source, Font font, FontStyle style, bool richText)
     {
@@ -66,6 +49,23 @@ internal sealed class ShapedText
         Descent = font.Own(style).Descent;
         ShapeRuns(font);
     }
+
+    /// <summary>Distances from the baseline to the top and to the bottom of a line, in em.</summary>
+    public float Ascent { get; private set; }
+    public float Descent { get; private set; }
+    /// <summary>Width of all glyphs in a single line, in em, including spaces at the end.</summary>
+    public float Width { get; private set; }
+    public IReadOnlyList<ShapedGlyph> Glyphs => _glyphs;
+
+    public static ShapedText Of(string text, Font font, FontStyle style, bool richText)
+    {
+        var key = new Key(text, font, style, richText);
+        if (s_cache.TryGetValue(key, out var cached)) return cached;
+        if (s_cache.Count >= MaxCached) s_cache.Clear();
+        return s_cache[key] = new ShapedText(text, font, style, richText);
+    }
+
+    public static void Forget() => s_cache.Clear();
 
     private Mark MarkAt(int at) => _marks[Math.Min(at, _marks.Count - 1)];
 

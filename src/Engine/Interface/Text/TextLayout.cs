@@ -6,6 +6,7 @@ namespace Engine;
 /// </summary>
 public sealed class TextLayout
 {
+    private static readonly TextLayout s_measuring = new();
     private readonly List<TextLine> _lines = [];
     private readonly List<int> _lineStarts = [];
     private ShapedText? _shaped;
@@ -66,8 +67,6 @@ public sealed class TextLayout
         s_measuring.Generate(text, with with { VerticalOverflow = VerticalOverflow.Overflow, UpdateBounds = false });
         return s_measuring.Size;
     }
-
-    private static readonly TextLayout s_measuring = new();
 
     // ---- Fitting ----
 

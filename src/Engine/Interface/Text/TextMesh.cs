@@ -6,6 +6,11 @@ public class TextMesh : Renderer
 {
     private const int MaxAttempts = 3;                      // for a text whose glyphs don't all fit into the atlas
 
+    // Texts are laid out at this font size and then scaled, because CharacterSize can be below 1, but font sizes are
+    // integers.
+    private const int MeasuringSize = 100;
+    private static readonly TextLayout s_measuring = new();
+
     private readonly TextLayout _layout = new();
     private readonly VertexList _glyphs = new();
     private readonly Mesh _mesh = new() { Name = "Letters" };
@@ -30,11 +35,6 @@ public class TextMesh : Renderer
         s_measuring.Generate(text, Settings(font, style) with { RichText = false });
         return s_measuring.FullSize * size / MeasuringSize;
     }
-
-    // Texts are laid out at this font size and then scaled, because CharacterSize can be below 1, but font sizes are
-    // integers.
-    private const int MeasuringSize = 100;
-    private static readonly TextLayout s_measuring = new();
 
     private static TextSettings Settings(Font? font, FontStyle style) => new()
     {

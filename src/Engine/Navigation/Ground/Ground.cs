@@ -52,11 +52,6 @@ internal sealed class Ground
 
     private readonly bool[] _isPathCorner;                  // for each point: whether a path may turn there
 
-    public int Count => _triangles.Length;
-    public int PointCount => _points.Length;
-    public ConvexPolygon[] Polygons { get; }
-    public Side[] Sides { get; }
-
     public Ground(Vector2[] points, Triangle[] triangles)
     {
         (_points, _triangles) = (points, triangles);
@@ -89,6 +84,11 @@ internal sealed class Ground
         _isPathCorner = FindPathCorners();
         (Polygons, Sides, _polygonOf) = ConvexMerger.Join(points, triangles);
     }
+
+    public int Count => _triangles.Length;
+    public int PointCount => _points.Length;
+    public ConvexPolygon[] Polygons { get; }
+    public Side[] Sides { get; }
 
     /// <summary>Returns <paramref name="point"/> itself if a path may turn at this point, or else -1.</summary>
     public int PathCornerAt(int point) => _isPathCorner[point] ? point : -1;

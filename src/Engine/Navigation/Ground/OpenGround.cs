@@ -56,6 +56,10 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     private readonly List<Footprint> _obstacles = [];
     private int _builtVersion = -1;
+    private readonly List<Corner> _remaining = [], _covered = [], _outside = [];
+    private readonly List<Corner> _clipped = [];
+    private int[] _islands = [];                            // a number for each piece; the same for connected pieces
+    private readonly Stack<int> _unvisited = new();
 
     private void Refresh()
     {
@@ -97,8 +101,6 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         FindIslands();
         ReserveSearchMemory(ground.PointCount + _obstacles.Count * Footprint.MaxCorners);
     }
-
-    private readonly List<Corner> _remaining = [], _covered = [], _outside = [];
 
     private void Cut(in Ground.ConvexPolygon polygon)
     {
@@ -162,8 +164,6 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             if (_pieces[i].Count > 0) _pieces[kept++] = _pieces[i];
         _pieces.RemoveRange(kept, _pieces.Count - kept);
     }
-
-    private readonly List<Corner> _clipped = [];
 
     /// <summary>Keeps the part of a shape that is on one side of an obstacle's edge.</summary>
     private void Clip(List<Corner> shape, Vector2[] obstacle, int side, int firstCorner, bool keepLeft)
@@ -277,8 +277,6 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         piece.FirstPortal = _portals.Count - 1;
     }
 
-    private int[] _islands = [];                            // a number for each piece; the same for connected pieces
-
     private void FindIslands()
     {
         if (_islands.Length < _pieces.Count) Array.Resize(ref _islands, _pieces.Count * 2);
@@ -297,8 +295,6 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
                 }
         }
     }
-
-    private readonly Stack<int> _unvisited = new();
 
     private double AreaOf(int island)
     {

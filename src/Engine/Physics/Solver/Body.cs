@@ -32,6 +32,25 @@ internal sealed class Body
     private Vector3 _progressPosition;
     private double _progressTime, _lastMotionTime;
 
+    public Body(Transform transform, Rigidbody? rigidbody, RigidBody solver)
+    {
+        (Transform, Rigidbody, Solver) = (transform, rigidbody, solver);
+        solver.Tag = this;
+        var motion = MotionType.Static;
+        if (rigidbody is not null) motion = rigidbody.Kinematic ? MotionType.Kinematic : MotionType.Dynamic;
+        solver.MotionType = motion;
+        // In each step, a body loses these fractions of its linear and angular velocity. So rolling objects slow down
+        // until they stop, as on felt or carpet.
+        solver.Damping = (0.002f, 0.03f);
+        solver.DeactivationThreshold = s_restSpeeds;
+        // Deactivate bodies after a short time, because inactive bodies cost no time. A stage loads hundreds of
+        // objects, and nearly all of them are at rest from the start.
+        solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
+        ReadTransform();
+        ApplyGoal();
+        _lastPosition = _targetPosition;
+    }
+
     public Transform Transform { get; }
     public Rigidbody? Rigidbody { get; }
     /// <summary>The object that represents this body in the solver.</summary>
@@ -65,25 +84,6 @@ internal sealed class Body
             foreach (var joint in Solver.Constraints)
                 if (joint.Body1 == other.Solver || joint.Body2 == other.Solver) return true;
         return false;
-    }
-
-    public Body(Transform transform, Rigidbody? rigidbody, RigidBody solver)
-    {
-        (Transform, Rigidbody, Solver) = (transform, rigidbody, solver);
-        solver.Tag = this;
-        var motion = MotionType.Static;
-        if (rigidbody is not null) motion = rigidbody.Kinematic ? MotionType.Kinematic : MotionType.Dynamic;
-        solver.MotionType = motion;
-        // In each step, a body loses these fractions of its linear and angular velocity. So rolling objects slow down
-        // until they stop, as on felt or carpet.
-        solver.Damping = (0.002f, 0.03f);
-        solver.DeactivationThreshold = s_restSpeeds;
-        // Deactivate bodies after a short time, because inactive bodies cost no time. A stage loads hundreds of
-        // objects, and nearly all of them are at rest from the start.
-        solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
-        ReadTransform();
-        ApplyGoal();
-        _lastPosition = _targetPosition;
     }
 
     // ---- Shapes ----

@@ -14,6 +14,12 @@ internal sealed class MeshShape
     // Built in the background while a scene loads; the first access waits for it.
     private readonly Task<TriangleTree> _tree;
 
+    private MeshShape((Mesh, int, Matrix4x4)[] parts)
+    {
+        _parts = parts;
+        _tree = Task.Run(BuildTree);
+    }
+
     public TriangleTree Triangles => _tree.GetAwaiter().GetResult();
     // True in tests, which wait for the tree instead.
     public bool IsReady => _tree.IsCompleted || FrameLoop.WaitsForWork;
@@ -22,12 +28,6 @@ internal sealed class MeshShape
     /// fewer points than the model has.
     /// </summary>
     public Vector3[] Hull => field ??= FindHull();
-
-    private MeshShape((Mesh, int, Matrix4x4)[] parts)
-    {
-        _parts = parts;
-        _tree = Task.Run(BuildTree);
-    }
 
     private TriangleTree BuildTree()
     {

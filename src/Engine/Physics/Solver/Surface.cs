@@ -25,14 +25,14 @@ internal sealed class Surface : RigidBodyShape, IShape
     private bool _isMirrored;
     private float _scale;                                   // scale of all three axes, or 0 if it differs between them
 
-    public Collider Collider { get; }
-
     public Surface(Collider collider, TriangleTree triangles)
     {
         Collider = collider;
         _triangles = triangles;
         _firstId = World.RequestId(Math.Max(1, triangles.Count)).Item1;
     }
+
+    public Collider Collider { get; }
 
     public void Place(in Matrix4x4 matrix)
     {

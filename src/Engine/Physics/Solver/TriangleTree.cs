@@ -19,9 +19,6 @@ internal sealed class TriangleTree
     private readonly Vector3[] _corners;                    // three for each triangle
     private readonly List<Node> _nodes = [];
 
-    public int Count => _corners.Length / 3;
-    public Box Bounds => Count == 0 ? default : Box.Between(_nodes[0].Min, _nodes[0].Max);
-
     // Fully optimises this code before its first call. A tree is built only once, while a stage loads, so the runtime
     // could not optimise it step by step.
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
@@ -44,6 +41,9 @@ internal sealed class TriangleTree
             for (int corner = 0; corner < 3; corner++) _corners[i * 3 + corner] = points[indices[order[i] * 3 + corner]];
         for (int i = _nodes.Count - 1; i >= 0; i--) _nodes[i] = Enclose(_nodes[i]);
     }
+
+    public int Count => _corners.Length / 3;
+    public Box Bounds => Count == 0 ? default : Box.Between(_nodes[0].Min, _nodes[0].Max);
 
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
     private void Split(int nodeIndex, int first, int count, int[] order, Vector3[] centers)

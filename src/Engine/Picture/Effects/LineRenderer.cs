@@ -5,9 +5,6 @@ public class LineRenderer : Renderer
 {
     private const int CapRows = 4;                          // rows of vertices that form the round cap at each end
 
-    /// <summary>Put this between two points to interrupt the line there.</summary>
-    public static Vector3 Gap { get; } = new(float.NaN);
-
     private static readonly Material s_plain = new(Shader.Flat) { Name = "Line" };
 
     private readonly Mesh _mesh = new() { Name = "Line", PartEnds = [0] };
@@ -15,6 +12,9 @@ public class LineRenderer : Renderer
     private bool _hasChanged = true;
 
     public LineRenderer() => SharedMaterials = [s_plain];
+
+    /// <summary>Put this between two points to interrupt the line there.</summary>
+    public static Vector3 Gap { get; } = new(float.NaN);
 
     /// <summary>Width at the first point, in metres.</summary>
     [Authored] public float StartWidth { get; set { field = value; _hasChanged = true; } } = 0.1f;

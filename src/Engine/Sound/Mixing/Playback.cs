@@ -23,6 +23,18 @@ internal sealed class Playback
     /// <remarks>This is the next one in the list. Only used by the mixer.</remarks>
     internal Playback? Next;
 
+    public float Volume = 1;
+    /// <summary>The playback speed. It is multiplied by the pitch of the source.</summary>
+    public float Speed = 1;
+    public bool Loops;
+    /// <summary>True while paused. The playback position does not change, and a scheduled start is delayed.</summary>
+    public bool IsHeld;
+    public bool MustEnd;
+    /// <summary>In samples of the audio clock.</summary>
+    public long StartAt, EndAt = long.MaxValue;
+    /// <summary>True if this sound can be ended when too many are playing. The quietest one is ended first.</summary>
+    public bool MayBeDropped;
+
     /// <summary>Creates the playback of a clip.</summary>
     /// <remarks>If the clip is still being decoded, the playback begins a moment later.</remarks>
     public Playback(AudioClip clip, double start)
@@ -43,17 +55,6 @@ internal sealed class Playback
     // ---- Settings, written by the main thread ----
 
     public AudioClip Clip { get; }
-    public float Volume = 1;
-    /// <summary>The playback speed. It is multiplied by the pitch of the source.</summary>
-    public float Speed = 1;
-    public bool Loops;
-    /// <summary>True while paused. The playback position does not change, and a scheduled start is delayed.</summary>
-    public bool IsHeld;
-    public bool MustEnd;
-    /// <summary>In samples of the audio clock.</summary>
-    public long StartAt, EndAt = long.MaxValue;
-    /// <summary>True if this sound can be ended when too many are playing. The quietest one is ended first.</summary>
-    public bool MayBeDropped;
 
     // ---- State, written by the mixer ----
 

@@ -8,14 +8,14 @@ internal sealed class Voice
     public float Left = 1, Right = 1, Pitch = 1;
     public AudioGroup? Group;
     public IAudioFilter[] Filters = [];
+    private float _left, _right;                            // volume at the end of the last block
+    private bool _wasSilent = true;
 
     public void Begin(Playback sound) => AudioOutput.Begin(this, sound);
 
     // ---- Only used by the mixer ----
 
     internal Playback? First { get; private set; }
-    private float _left, _right;                            // volume at the end of the last block
-    private bool _wasSilent = true;
 
     internal void Add(Playback sound)
     {

@@ -24,6 +24,23 @@ public sealed class TimedEventsManager : IDisposable
     private int _eventCounter;
     private float _sinceSave, _sinceFlush;
 
+    public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents")
+    {
+        (_saveKey, _hashKey) = (saveManagerKey, saveManagerKey + "Validation");
+        _sessionId = GetMd5HashString(App.DeviceId + Clock.UtcNow.ToLocalTime().Ticks.ToString(CultureInfo.InvariantCulture));
+        Logger = new TimedEventsLogger(saveManagerKey);
+        OnEventEnded += Logger.LogEvent;
+        UpdateRunner.UpdateCallback += Update;
+        var unfinished = Load();
+        Save();
+        // Report the events of the last session in the next frame, because nothing can subscribe to OnEventEnded before
+        // this constructor has returned.
+        FrameLoop.Post(() =>
+        {
+            foreach (var timer in unfinished.Values) Guard.Raise(OnEventEnded, timer);
+        });
+    }
+
     public event Action<TelemetryTimer>? OnEventEnded;
     /// <summary>Raised when the saved events are ignored because another program has modified them.</summary>
     public event Action? OnLoadValidationFailed;
@@ -49,23 +66,6 @@ public sealed class TimedEventsManager : IDisposable
     /// continues when the event is started again.
     /// </remarks>
     public float FlushThreshold { get; set; }
-
-    public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents")
-    {
-        (_saveKey, _hashKey) = (saveManagerKey, saveManagerKey + "Validation");
-        _sessionId = GetMd5HashString(App.DeviceId + Clock.UtcNow.ToLocalTime().Ticks.ToString(CultureInfo.InvariantCulture));
-        Logger = new TimedEventsLogger(saveManagerKey);
-        OnEventEnded += Logger.LogEvent;
-        UpdateRunner.UpdateCallback += Update;
-        var unfinished = Load();
-        Save();
-        // Report the events of the last session in the next frame, because nothing can subscribe to OnEventEnded before
-        // this constructor has returned.
-        FrameLoop.Post(() =>
-        {
-            foreach (var timer in unfinished.Values) Guard.Raise(OnEventEnded, timer);
-        });
-    }
 
     public void Dispose() => UpdateRunner.UpdateCallback -= Update;
 

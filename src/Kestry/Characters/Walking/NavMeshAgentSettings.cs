@@ -37,28 +37,6 @@ public interface INavMeshAgentSettings
 [Known]
 public sealed class NavMeshAgentSettings : INavMeshAgentSettings
 {
-    [Authored] public float Acceleration { get; set; }
-    [Authored] public int AgentTypeID { get; set; }
-    [Authored] public float AngularSpeed { get; set; }
-    [Authored] public int AreaMask { get; set; }
-    [Authored] public bool AutoBraking { get; set; }
-    [Authored] public bool AutoRepath { get; set; }
-    [Authored] public bool AutoTraverseOffMeshLink { get; set; }
-    [Authored] public int AvoidancePriority { get; set; }
-    [Authored] public float BaseOffset { get; set; }
-    public Vector3 Destination { get; set; }
-    [Authored] public float Height { get; set; }
-    public bool IsStopped { get; set; }
-    public Vector3 NextPosition { get; set; }
-    [Authored] public AvoidanceType ObstacleAvoidanceType { get; set; }
-    [Authored] public float Radius { get; set; }
-    [Authored] public float Speed { get; set; }
-    [Authored] public float StoppingDistance { get; set; }
-    [Authored] public bool UpdatePosition { get; set; }
-    [Authored] public bool UpdateRotation { get; set; }
-    [Authored] public bool UpdateUpAxis { get; set; }
-    public Vector3 Velocity { get; set; }
-
     /// <summary>Starts with the values of a new <see cref="Navigator"/>.</summary>
     /// <remarks>Content only has to set the values that differ from these.</remarks>
     public NavMeshAgentSettings() => Read(new Navigator(), false);
@@ -90,6 +68,28 @@ public sealed class NavMeshAgentSettings : INavMeshAgentSettings
     }
 
     public NavMeshAgentSettings(Navigator agent) => Read(agent, false);
+
+    [Authored] public float Acceleration { get; set; }
+    [Authored] public int AgentTypeID { get; set; }
+    [Authored] public float AngularSpeed { get; set; }
+    [Authored] public int AreaMask { get; set; }
+    [Authored] public bool AutoBraking { get; set; }
+    [Authored] public bool AutoRepath { get; set; }
+    [Authored] public bool AutoTraverseOffMeshLink { get; set; }
+    [Authored] public int AvoidancePriority { get; set; }
+    [Authored] public float BaseOffset { get; set; }
+    public Vector3 Destination { get; set; }
+    [Authored] public float Height { get; set; }
+    public bool IsStopped { get; set; }
+    public Vector3 NextPosition { get; set; }
+    [Authored] public AvoidanceType ObstacleAvoidanceType { get; set; }
+    [Authored] public float Radius { get; set; }
+    [Authored] public float Speed { get; set; }
+    [Authored] public float StoppingDistance { get; set; }
+    [Authored] public bool UpdatePosition { get; set; }
+    [Authored] public bool UpdateRotation { get; set; }
+    [Authored] public bool UpdateUpAxis { get; set; }
+    public Vector3 Velocity { get; set; }
 
     public void Read(Navigator agent, bool includeState)
     {

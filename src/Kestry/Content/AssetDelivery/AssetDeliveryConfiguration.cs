@@ -19,14 +19,6 @@ public sealed class AssetDeliveryConfiguration
 {
     private const string PacksPath = "Configs/PlayAssetPackConfig", GroupsPath = "Configs/PlayAddressableAssets";
 
-    public OrderedDictionary<string, BundleMode> AssetPacks { get; } = [];
-
-    /// <summary>
-    /// Names of the asset groups whose bundles are in the common pack,
-    /// <see cref="AssetDeliveryWorker.AddressablePackName"/>. The names are in lower case.
-    /// </summary>
-    public List<string> AddressableGroupPacks { get; } = [];
-
     public AssetDeliveryConfiguration()
     {
         var packs = Decode(PacksPath) as Hashtable;
@@ -34,6 +26,14 @@ public sealed class AssetDeliveryConfiguration
         Read(packs?["assetPacks"]);
         AddressableGroupPacks.AddRange((Decode(GroupsPath) as ArrayList ?? []).OfType<string>().Select(static name => name.ToLowerInvariant()));
     }
+
+    public OrderedDictionary<string, BundleMode> AssetPacks { get; } = [];
+
+    /// <summary>
+    /// Names of the asset groups whose bundles are in the common pack,
+    /// <see cref="AssetDeliveryWorker.AddressablePackName"/>. The names are in lower case.
+    /// </summary>
+    public List<string> AddressableGroupPacks { get; } = [];
 
     public AssetDeliveryWorker CreateWorker() => new GooglePlayWorker(this);
 

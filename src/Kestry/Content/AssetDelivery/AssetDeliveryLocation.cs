@@ -10,6 +10,18 @@ public sealed class AssetDeliveryLocation
     private static readonly string[] s_contentSuffixes = ["_assets", "_scenes"];
     private static readonly char[] s_separators = ['\\', '/'];
 
+    public AssetDeliveryLocation(string internalId, string primaryKey)
+    {
+        (InternalId, PrimaryKey) = (internalId, primaryKey);
+        int suffix = s_contentSuffixes.Max(suffixName => primaryKey.IndexOf(suffixName, StringComparison.OrdinalIgnoreCase));
+        AddressableGroupName = suffix > 0 ? LastPart(primaryKey[..suffix]) : "";
+        AssetPackFolderName = FolderOf(internalId, AddressableGroupName);
+        int start = internalId.IndexOf(AssetPackFolderName, StringComparison.Ordinal) + AssetPackFolderName.Length + 1;
+        BundleLocationInAssetPack = start < internalId.Length ? internalId[start..] : "";
+    }
+
+    public AssetDeliveryLocation(Location location) : this(location.InternalId, location.PrimaryKey) { }
+
     /// <summary>The path of the bundle, such as "/data/Packs/cylinder_assets_all.bundle".</summary>
     public string InternalId { get; }
     /// <summary>The bundle's file name.</summary>
@@ -23,18 +35,6 @@ public sealed class AssetDeliveryLocation
     /// <summary>The bundle's path relative to <see cref="AssetPackFolderName"/>.</summary>
     /// <remarks>Empty if the file name contains no asset group.</remarks>
     public string BundleLocationInAssetPack { get; }
-
-    public AssetDeliveryLocation(string internalId, string primaryKey)
-    {
-        (InternalId, PrimaryKey) = (internalId, primaryKey);
-        int suffix = s_contentSuffixes.Max(suffixName => primaryKey.IndexOf(suffixName, StringComparison.OrdinalIgnoreCase));
-        AddressableGroupName = suffix > 0 ? LastPart(primaryKey[..suffix]) : "";
-        AssetPackFolderName = FolderOf(internalId, AddressableGroupName);
-        int start = internalId.IndexOf(AssetPackFolderName, StringComparison.Ordinal) + AssetPackFolderName.Length + 1;
-        BundleLocationInAssetPack = start < internalId.Length ? internalId[start..] : "";
-    }
-
-    public AssetDeliveryLocation(Location location) : this(location.InternalId, location.PrimaryKey) { }
 
     public override string ToString() => KestryJson.JSONEncode(new List<KeyValuePair<string, object?>>
     {

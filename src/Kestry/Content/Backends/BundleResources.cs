@@ -3,9 +3,6 @@ namespace Kestry.Assets;
 /// <summary>Loads assets from one bundle, which is opened when the first asset is needed.</summary>
 public class BundleResources : AssetResources
 {
-    /// <summary>Called for each asset that has been loaded from a bundle.</summary>
-    public static IReadOnlyList<IAssetProcessor> AssetProcessors { get; set; } = [];
-
     private readonly string _path = "";
     private readonly Dictionary<string, AssetRequest> _loadOperations = [];
     private Bundle? _assetBundle;
@@ -16,6 +13,9 @@ public class BundleResources : AssetResources
         if (string.IsNullOrEmpty(path)) AssetExceptions.Handle(new ArgumentException("path is empty/null."));
         else _path = path;
     }
+
+    /// <summary>Called for each asset that has been loaded from a bundle.</summary>
+    public static IReadOnlyList<IAssetProcessor> AssetProcessors { get; set; } = [];
 
     /// <summary>Raised when the bundle has been opened, or with null if that failed.</summary>
     public event Action<Bundle?>? AssetBundleLoaded;

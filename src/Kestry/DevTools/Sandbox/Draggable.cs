@@ -7,12 +7,12 @@ namespace Kestry.Sandbox.DemoTemplates;
 public sealed class Draggable : Component, ITouchable
 {
     [Authored] private bool _useDragHeight = false;
-    [Authored] public float DragHeight { get; set; }
-
     private DraggableComponent? _draggableComponent;
     private Collider? _collider;
     private Rigidbody? _rigidbody;
     private bool _wasKinematic;
+
+    [Authored] public float DragHeight { get; set; }
 
     public event Action<Draggable>? TouchBegan, TouchMoved, TouchEnded;
 

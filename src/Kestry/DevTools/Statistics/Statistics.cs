@@ -9,6 +9,7 @@ public static class Statistics
     private static readonly List<KestryProfilerRecorder> s_profilers = [];
     private static readonly HashSet<KestryProfilerRecorder> s_stopped = [];
     private static Handle<SceneObject>? s_overlay;
+    public static readonly IReadOnlyList<string> DefaultProfilersList = [.. new[] { "Vertices Count", "Triangles Count", "Total Used Memory" }.Select(static key => KestryProfilerRecorder.All.First(recorder => recorder.Key == key).Id)];
 
     static Statistics() => Statics.Resetting += static () =>
     {
@@ -17,8 +18,6 @@ public static class Statistics
         s_overlay = null;
         SamplingSize = DefaultSamplingSize;
     };
-
-    public static readonly IReadOnlyList<string> DefaultProfilersList = [.. new[] { "Vertices Count", "Triangles Count", "Total Used Memory" }.Select(static key => KestryProfilerRecorder.All.First(recorder => recorder.Key == key).Id)];
 
     /// <summary>In the order in which they were selected.</summary>
     public static IReadOnlyList<KestryProfilerRecorder> ActiveProfilers => s_profilers;

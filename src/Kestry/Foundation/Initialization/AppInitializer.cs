@@ -7,6 +7,7 @@ namespace Kestry.Initialization;
 public sealed class AppInitializer : Component
 {
     internal const string GameInitializerPath = "Initialization/GameInitializer";
+    private static InitializationScreen? s_initializationScreen;
 
     [Authored] private ModuleInitializer?[] _moduleInitializers = [];
     [Authored] private ScriptableAction?[]? _postInitializationActions = null;
@@ -14,7 +15,6 @@ public sealed class AppInitializer : Component
     private ModuleInitializer? _currentInitializer;
     private Queue<ModuleInitializer?>? _queuedInitializers;
     private GameInitializer? _game;
-    private static InitializationScreen? s_initializationScreen;
 
     static AppInitializer() => Statics.Resetting += static () => s_initializationScreen = null;
 

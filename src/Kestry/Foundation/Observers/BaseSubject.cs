@@ -7,11 +7,11 @@ public class BaseSubject : ISubject
     // For each running notification, the index of the next observer; notifications can be nested.
     private readonly List<int> _nextIndices = [];
 
-    public ISubject Subject { get; }
-    public List<IObserver> ObserverList { get; } = [];
-
     public BaseSubject() => Subject = this;
     public BaseSubject(ISubject subject) => Subject = subject;
+
+    public ISubject Subject { get; }
+    public List<IObserver> ObserverList { get; } = [];
 
     public virtual void RegisterObserver(IObserver observer)
     {

@@ -9,10 +9,9 @@ namespace Kestry.Patterns.States;
 /// <remarks>Not used by this app.</remarks>
 public class Context : SubjectObserver
 {
+    public static int NextContextID;
     [Authored] public List<State?>? States = [];
     [Authored] public bool ShowStateInEditor;
-
-    public static int NextContextID;
     public int ContextID;
 
     private readonly CoalescedChange<string?> _stateChange;

@@ -12,8 +12,9 @@ public interface IPausable
 /// <remarks>Not used by this app.</remarks>
 public class PausableComponent
 {
-    protected IPausable? PausableObj { get; set; }
     private bool _isPaused;
+
+    protected IPausable? PausableObj { get; set; }
 
     public bool IsPaused => _isPaused;
 

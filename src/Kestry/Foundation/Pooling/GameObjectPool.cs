@@ -16,6 +16,12 @@ public class GameObjectPool : Component
     private float _temporalFillInterval, _temporalFillTimer;
     private int _temporalFillTargetCount;
 
+    /// <summary>
+    /// Creates the pool here and not in <see cref="OnWake"/>, because other code may already fill it while the object
+    /// of this component is still inactive.
+    /// </summary>
+    public GameObjectPool() => _pool = new(CreateInstance, OnCreated, OnGet, OnReleased);
+
     public SceneObject? Prefab { get => _prefab; set => _prefab = value; }
     public int CountAll => _pool.CountAll;
     public int CountActive => _pool.CountActive;
@@ -34,12 +40,6 @@ public class GameObjectPool : Component
     public event Action<SceneObject?> ActionOnCreate { add => _pool.ActionOnCreate += value; remove => _pool.ActionOnCreate -= value; }
     public event Action<SceneObject?> ActionOnGet { add => _pool.ActionOnGet += value; remove => _pool.ActionOnGet -= value; }
     public event Action<SceneObject?> ActionOnRelease { add => _pool.ActionOnRelease += value; remove => _pool.ActionOnRelease -= value; }
-
-    /// <summary>
-    /// Creates the pool here and not in <see cref="OnWake"/>, because other code may already fill it while the object
-    /// of this component is still inactive.
-    /// </summary>
-    public GameObjectPool() => _pool = new(CreateInstance, OnCreated, OnGet, OnReleased);
 
     protected override void OnWake() =>
         _container = Objects.New(_containerName, Transform, Transform is LayoutRect).KeepOutOfCopies();

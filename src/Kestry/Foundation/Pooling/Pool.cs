@@ -6,10 +6,6 @@ public class Pool<T> where T : class
     private readonly Stack<T?> _instances = new();
     private readonly Func<T?> _factoryFunction;
 
-    public event Action<T?>? ActionOnCreate;
-    public event Action<T?>? ActionOnGet;
-    public event Action<T?>? ActionOnRelease;
-
     public Pool(
         Func<T?>? factoryFunction,
         Action<T?>? actionOnCreate = null,
@@ -21,6 +17,10 @@ public class Pool<T> where T : class
         ActionOnGet = actionOnGet;
         ActionOnRelease = actionOnRelease;
     }
+
+    public event Action<T?>? ActionOnCreate;
+    public event Action<T?>? ActionOnGet;
+    public event Action<T?>? ActionOnRelease;
 
     /// <summary>Number of instances that were ever created, including destroyed ones.</summary>
     public int CountAll { get; private set; }

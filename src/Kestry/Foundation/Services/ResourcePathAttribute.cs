@@ -4,11 +4,11 @@ namespace Kestry.Attributes;
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class ResourcePathAttribute : Attribute
 {
-    public string Path { get; } = "";
-
     public ResourcePathAttribute(string? path)
     {
         if (string.IsNullOrEmpty(path)) Log.Error("Invalid path (empty/null).");
         else Path = path[0] == '/' ? path[1..] : path;
     }
+
+    public string Path { get; } = "";
 }

@@ -17,16 +17,16 @@ public interface IState
 /// </summary>
 public class State : IState
 {
-    public event Action<IState>? Entered;
-    public event Action<IState>? Exited;
-
-    public string Name { get; }
-
     public State(string name)
     {
         ArgumentNullException.ThrowIfNull(name);
         Name = name;
     }
+
+    public event Action<IState>? Entered;
+    public event Action<IState>? Exited;
+
+    public string Name { get; }
 
     public virtual void Enter() => Guard.Raise(Entered, this);
     public virtual void Exit() => Guard.Raise(Exited, this);

@@ -58,9 +58,6 @@ internal sealed class StateUpdateLoop
     private readonly Action _updateAll;
     private int _current = -1;                               // index of the state machine that is being updated
 
-    public Type UpdateType { get; }
-    public bool HasStateMachines => _stateMachines.Count > 0;
-
     public StateUpdateLoop(Type updateType)
     {
         UpdateType = updateType;
@@ -68,6 +65,9 @@ internal sealed class StateUpdateLoop
         var loop = FrameLoop.GetCurrent();
         FrameLoop.Set(loop.With(loop[updateType].With([new LoopEntry(typeof(StateUpdateLoop), _updateAll), .. loop[updateType].Entries])));
     }
+
+    public Type UpdateType { get; }
+    public bool HasStateMachines => _stateMachines.Count > 0;
 
     public bool Has(StateMachine machine) => _stateMachines.Contains(machine);
 

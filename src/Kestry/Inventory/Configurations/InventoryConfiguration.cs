@@ -9,13 +9,6 @@ public sealed class InventoryConfiguration
     private readonly ItemExchangesConfiguration _exchanges = DynamicConfiguration.Create<ItemExchangesConfiguration>();
     private readonly ItemPacksConfiguration _packs = DynamicConfiguration.Create<ItemPacksConfiguration>();
 
-    public event Action<InventoryConfiguration>? ItemDefinitionsUpdated;
-    /// <summary>
-    /// Raised when the server has responded to the requests for item parameters, packs and exchanges. Item IDs can't be
-    /// checked before that, because these configurations refer to each other.
-    /// </summary>
-    internal event Action? ResponsesReceived;
-
     public InventoryConfiguration() : this(null) { }
 
     /// <param name="configKeySuffix">
@@ -36,6 +29,13 @@ public sealed class InventoryConfiguration
             document.ErrorReceived += RaiseIfComplete;
         }
     }
+
+    public event Action<InventoryConfiguration>? ItemDefinitionsUpdated;
+    /// <summary>
+    /// Raised when the server has responded to the requests for item parameters, packs and exchanges. Item IDs can't be
+    /// checked before that, because these configurations refer to each other.
+    /// </summary>
+    internal event Action? ResponsesReceived;
 
     private ItemDocument[] Documents => [_definitions, _exchanges, _packs];
 

@@ -33,13 +33,13 @@ public sealed class KestryNetworkCrossPromotionSettings : ModuleSettings;
 /// </remarks>
 public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<KestryNetworkCrossPromotionSettings>
 {
+    private static KestryNetworkCreativesConfiguration? s_creatives;
+
     /// <summary>Initialized when the ad settings have been received, unless it already is.</summary>
     [Authored] private ModuleInitializer? _networkInitializer = null;
     [Authored] private ModuleInitializer? _advertisementInitializer = null;
     /// <summary>The modules that show promoted apps, in the order in which they are started.</summary>
     [Authored] private List<ModuleInitializer?> _crossPromotionInitializers = [];
-
-    private static KestryNetworkCreativesConfiguration? s_creatives;
 
     static KestryNetworkCrossPromotionInitializer() => Statics.Resetting += static () => s_creatives = null;
 

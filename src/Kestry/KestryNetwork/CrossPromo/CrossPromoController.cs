@@ -40,7 +40,6 @@ public sealed class CrossPromoController : Component
     /// </summary>
     [Authored] private ScrollItemController? _list = null;
     [Authored] private SceneObject? _listTouch = null;
-    [Authored] public float ScrollSpeed { get; set; } = 50;
 
     // The keys are the codes of the apps. _createdItems includes hidden icons, _items has those in the tray, in order.
     private readonly Dictionary<string, (SceneObject Root, CrossPromoItem Item)> _createdItems = [];
@@ -52,6 +51,8 @@ public sealed class CrossPromoController : Component
     private DateTime _openedAt;
     private float _idleTime, _scrollIdleTime = AutoScrollDelay, _autoScrollTimeLeft;
     private bool _isAutoOpenPaused = true, _hasContent, _isBackButtonCaptured;
+
+    [Authored] public float ScrollSpeed { get; set; } = 50;
 
     /// <summary>Raised when the tray closes, with the codes of the apps that were tapped while it was open.</summary>
     public event Action<IReadOnlyList<string>>? OnCrossPromoControllerCloseAction;

@@ -15,12 +15,12 @@ public abstract class CrossPromoTray : Component
 {
     private const string TrayIn = "Audio/SFX/KSY_CP_TrayIN", TrayOut = "Audio/SFX/KSY_CP_TrayOUT";
 
-    [Authored] public UIPanel? Panel { get; set; }
-    [Authored] public SceneObject? TouchBlocker { get; set; }
-
     private readonly Timer _secondTimer = new(1);
     private int _secondsOpen;
     private float _scaledAspect;
+
+    [Authored] public UIPanel? Panel { get; set; }
+    [Authored] public SceneObject? TouchBlocker { get; set; }
 
     public event Action? TrayOpened, TrayClosed, TrayButtonFired, HideButtonFired;
     /// <summary>Raised by <see cref="SetVisible"/>, with its argument <c>instant</c>.</summary>

@@ -31,14 +31,6 @@ public sealed partial class KestryNetworkHubAdService
         SuppressExitGate = false;
     };
 
-    public static KestryNetworkHubCampaignConfiguration? Configuration { get; private set; }
-    public static KestryNetworkHubMoreKestryAdService? MoreKestryAdService { get; private set; }
-
-    /// <summary>Raised after each download of an app icon, even a failed one.</summary>
-    /// <remarks>Also raised if there are no icons to download.</remarks>
-    public static event Action? OnIntialized;
-    public static event Action<AdvertisementServiceStatus>? HubAdStatusUpdated;
-
     public KestryNetworkHubAdService()
     {
         // MoreKestryAdService must exist before Load is called, because the campaigns may be received before Load
@@ -55,6 +47,14 @@ public sealed partial class KestryNetworkHubAdService
         Configuration.ErrorReceived += static _ => Guard.Raise(OnIntialized);
         Configuration.Load();
     }
+
+    public static KestryNetworkHubCampaignConfiguration? Configuration { get; private set; }
+    public static KestryNetworkHubMoreKestryAdService? MoreKestryAdService { get; private set; }
+
+    /// <summary>Raised after each download of an app icon, even a failed one.</summary>
+    /// <remarks>Also raised if there are no icons to download.</remarks>
+    public static event Action? OnIntialized;
+    public static event Action<AdvertisementServiceStatus>? HubAdStatusUpdated;
 
     internal static ContentProvider? Media => CoreServices.Get<ICrossPromotionService>()?.MediaProvider;
 

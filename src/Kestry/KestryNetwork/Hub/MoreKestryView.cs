@@ -13,10 +13,10 @@ namespace Kestry.KestryNetwork;
 /// <remarks>It loads its content first, and reports whether this was successful. It is only shown after that.</remarks>
 public abstract class MoreKestryView : SubjectObserver
 {
+    static MoreKestryView() => Statics.Resetting += static () => LastDownloadRequest = null;
+
     /// <summary>The last download of an image or video. Files that were already in the cache do not count.</summary>
     public static CachedDownloadRequest? LastDownloadRequest { get; protected set; }
-
-    static MoreKestryView() => Statics.Resetting += static () => LastDownloadRequest = null;
 
     public event Action<IconMetadata>? ButtonTapped;
     public event Action? OnCachedAdSuccess, OnCachedAdFailed;

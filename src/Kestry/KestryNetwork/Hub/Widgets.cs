@@ -35,11 +35,12 @@ public static class TappableHubAsset
 public class UIIcon : Component
 {
     [Authored] protected KUIImage? IconImage = null;
-    [Authored] public bool SplitTitle { get; set; } = true;
     [Authored] private TappableHubAsset.eType _assetKind = TappableHubAsset.eType.Ico;
     [Authored] private KUIText? _line1 = null;
     [Authored] private KUIText? _line2 = null;
     [Authored] private KUIText? _singleLine = null;
+
+    [Authored] public bool SplitTitle { get; set; } = true;
 
     public event Action<IconMetadata>? ButtonTapped;
 

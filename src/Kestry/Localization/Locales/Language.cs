@@ -4,11 +4,6 @@ namespace Kestry.Localization;
 [Known]
 public readonly struct Language : IEquatable<Language>
 {
-    public string Name { get; }
-    public LanguageCodes.ISO6391.Alpha2 Alpha2 { get; }
-    public LanguageCodes.ISO6392.Alpha3B Alpha3B { get; }
-    public LanguageCodes.ISO6392.Alpha3T Alpha3T { get; }
-
     public Language(
         string? name = null,
         LanguageCodes.ISO6391.Alpha2 alpha2 = default,
@@ -19,6 +14,11 @@ public readonly struct Language : IEquatable<Language>
             throw new ArgumentException("A language needs at least one code.");
         (Name, Alpha2, Alpha3B, Alpha3T) = (name ?? "", alpha2, alpha3B, alpha3T);
     }
+
+    public string Name { get; }
+    public LanguageCodes.ISO6391.Alpha2 Alpha2 { get; }
+    public LanguageCodes.ISO6392.Alpha3B Alpha3B { get; }
+    public LanguageCodes.ISO6392.Alpha3T Alpha3T { get; }
 
     public string? GetTag() =>
         Alpha2 != default ? Alpha2.ToString().ToLowerInvariant()

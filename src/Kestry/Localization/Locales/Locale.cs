@@ -10,11 +10,6 @@ public sealed class Locale
 
     static Locale() => Values.Register(static text => Parse(text) ?? throw new FormatException($"\"{text}\" is not a language tag such as \"pt-BR\""));
 
-    public string ID { get; }
-    public Language Language { get; }
-    public Region Region { get; }
-    public Script Script { get; }
-
     /// <summary>Looks up the names and all missing codes in the lists of ISO and UN standards.</summary>
     /// <remarks>
     /// Each argument needs only one code. For example, the language code "en" gets the name "English".
@@ -30,6 +25,11 @@ public sealed class Locale
 
     public Locale(Locale locale)
         : this((locale ?? throw new ArgumentNullException(nameof(locale))).Language, locale.Region, locale.Script) { }
+
+    public string ID { get; }
+    public Language Language { get; }
+    public Region Region { get; }
+    public Script Script { get; }
 
     /// <summary>Null if the text doesn't start with a two-letter language code.</summary>
     /// <remarks>Other parts can follow in any order; unknown ones are ignored.</remarks>

@@ -4,6 +4,16 @@ namespace Kestry.Animations;
 /// <remarks>Only the name is stored.</remarks>
 public sealed class AnimatorParameter
 {
+    static AnimatorParameter() => Values.Register(static text => new AnimatorParameter(text));
+
+    public AnimatorParameter() => _name = "";
+
+    public AnimatorParameter(string name)
+    {
+        ArgumentNullException.ThrowIfNull(name);
+        _name = name;
+    }
+
     [Authored]
     private string _name
     {
@@ -13,16 +23,6 @@ public sealed class AnimatorParameter
             field = value;
             Hash = Animator.Hash(value);
         }
-    }
-
-    static AnimatorParameter() => Values.Register(static text => new AnimatorParameter(text));
-
-    public AnimatorParameter() => _name = "";
-
-    public AnimatorParameter(string name)
-    {
-        ArgumentNullException.ThrowIfNull(name);
-        _name = name;
     }
 
     public string Name { get => _name; set => _name = value; }

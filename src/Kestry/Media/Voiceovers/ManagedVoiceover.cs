@@ -8,6 +8,14 @@ public sealed class ManagedVoiceover
     private AudioClip? _audioClip;                           // the clip that this request has assigned to its source
     private int? _suspendedPosition;                         // in samples; null if the clip was not playing
 
+    // Seconds since the request, and seconds since the start of the playback. Pauses don't count. Measured with the
+    // audio clock.
+    internal double DelayTime, PlaybackTime;
+    internal bool IsDue, WasQueued;
+
+    internal ManagedVoiceover(VoiceoverResource resource, AudioSource? audioSource) =>
+        (Resource, AudioSource) = (resource, audioSource);
+
     /// <summary>
     /// A copy of the requested asset, so that the state of each request is separate. Only requests for the same
     /// <see cref="VoiceoverResourceCollection"/> share a copy.
@@ -21,14 +29,6 @@ public sealed class ManagedVoiceover
     public Action<VoiceoverResource?>? OnResume { get; set; }
     public Action<VoiceoverResource?>? OnInterrupt { get; set; }
     public Action<VoiceoverResource?>? OnIgnore { get; set; }
-
-    // Seconds since the request, and seconds since the start of the playback. Pauses don't count. Measured with the
-    // audio clock.
-    internal double DelayTime, PlaybackTime;
-    internal bool IsDue, WasQueued;
-
-    internal ManagedVoiceover(VoiceoverResource resource, AudioSource? audioSource) =>
-        (Resource, AudioSource) = (resource, audioSource);
 
     public float DelayDuration => Resource.DelayDuration;
     public float DisableDuration => Resource.DisableDuration;

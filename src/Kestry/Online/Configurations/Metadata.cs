@@ -47,11 +47,11 @@ public sealed class Metadata
         ["ValidatedTimeConfiguration"] = "com.kestry.ntp"
     };
 
+    private Version _version = s_default;
+
     /// <summary>Raised with the old and the new version.</summary>
     /// <remarks>The first version that is loaded does not count as a change.</remarks>
     public event Action<Version, Version>? VersionChanged;
-
-    private Version _version = s_default;
 
     public Version Version { get => _version; set => SetVersion(value); }
 

@@ -5,12 +5,12 @@ public abstract class UrlMap
 {
     public const string DefaultKey = "DEFAULT", DefaultURL = "";
 
+    protected UrlMap() { }
+    protected UrlMap(Hashtable? table) => Load(table);
+
     /// <summary>Web addresses, each with a key such as a language.</summary>
     /// <remarks>Upper and lower case are the same: "pt-br" also finds "pt-BR".</remarks>
     public Dictionary<string, string> Map { get; } = new(StringComparer.OrdinalIgnoreCase);
-
-    protected UrlMap() { }
-    protected UrlMap(Hashtable? table) => Load(table);
 
     public string Url => GetUrl();
 
@@ -51,10 +51,10 @@ public sealed class PlatformSpecificUrl : UrlMap
 /// <remarks>Not used by this app.</remarks>
 public sealed class TitledList
 {
-    public ArrayList? Entries { get; set; }
-    public string Name { get; set; }
-
     public TitledList(string? name, ArrayList? entries) => (Name, Entries) = (name ?? "", entries ?? []);
     public TitledList(Hashtable table) =>
         (Name, Entries) = (table["Name"] as string ?? "", table["Entries"] as ArrayList);
+
+    public ArrayList? Entries { get; set; }
+    public string Name { get; set; }
 }

@@ -18,18 +18,18 @@ public sealed class NtpClientRequest
     private int _attemptCount;
     private bool _isRequestActive;
 
+    public NtpClientRequest(string hostName, int port)
+    {
+        (_hostName, _port) = (hostName, port);
+        _timer.OnDone = Fail;
+    }
+
     public Action<NtpClientRequest>? ResponseReceived { get; set; }
     public Action<NtpClientRequest>? TimeoutElapsed { get; set; }
     public int AttemptCountMax { get; set; } = 1;
     /// <summary>Seconds for each attempt.</summary>
     public float TimeoutDuration { get; set; } = 1;
     public DateTime Result { get; private set; }
-
-    public NtpClientRequest(string hostName, int port)
-    {
-        (_hostName, _port) = (hostName, port);
-        _timer.OnDone = Fail;
-    }
 
     public void Send()
     {

@@ -15,8 +15,6 @@ public readonly struct NtpDatagram
     // a time after that, not before 1968.
     private const uint TopBit = 1u << 31;
 
-    public byte[] Bytes { get; }
-
     public NtpDatagram(NtpMode mode, NtpVersion version, LeapSecondIndicator leapIndicator)
     {
         Bytes = new byte[Length];
@@ -30,6 +28,8 @@ public readonly struct NtpDatagram
             throw new ArgumentException($"A datagram must have {Length} bytes, not {bytes.Length}.");
         Bytes = bytes;
     }
+
+    public byte[] Bytes { get; }
 
     public NtpMode CurrentMode => (NtpMode)(Bytes[0] & 7);
     public NtpVersion CurrentVersion => (NtpVersion)(Bytes[0] >> 3 & 7);

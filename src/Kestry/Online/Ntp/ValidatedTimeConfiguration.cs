@@ -6,10 +6,11 @@ namespace Kestry.Ntp;
 
 public sealed class ValidatedTimeConfiguration : FilterableConfiguration
 {
-    public override string Key => "ValidatedTime";
+    private const int DefaultInterval = 300;
 
     private static readonly TimeSpan s_errorMargin = TimeSpan.FromHours(6);
-    private const int DefaultInterval = 300;
+
+    public override string Key => "ValidatedTime";
 
     /// <summary>
     /// How long the time is trusted after the time server's last response, and how far it may differ from the time in

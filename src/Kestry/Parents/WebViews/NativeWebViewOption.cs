@@ -11,11 +11,11 @@ public enum NativeWebViewCallbackKey { Close, Timeout, PageLoad }
 /// <remarks>Only callbacks have an effect, because pages open in the default browser.</remarks>
 public sealed class NativeWebViewOption
 {
-    public NativeWebViewOptionType OptionType { get; }
-    public object? OptionValue { get; }
-
     private NativeWebViewOption(NativeWebViewOptionType type, object? value) =>
         (OptionType, OptionValue) = (type, value);
+
+    public NativeWebViewOptionType OptionType { get; }
+    public object? OptionValue { get; }
 
     public static NativeWebViewOption OnClose(Action? callback) => new(NativeWebViewOptionType.CloseCallback, callback);
     public static NativeWebViewOption OnTimeout(Action? callback) =>

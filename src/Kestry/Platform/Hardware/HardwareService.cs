@@ -9,11 +9,6 @@ public sealed class HardwareService : IHardwareService
 {
     private readonly Dictionary<Type, IReadOnlyList<IHardwareDevice?>> _devices = [];
 
-    public string DeviceModel => Device.Model;
-    public string DeviceName => Device.Name;
-    public string DeviceType { get; } = Device.Kind;
-    public int SystemMemorySize { get; set => field = Math.Max(0, value); } = Device.MemoryMegabytes;
-
     public HardwareService()
     {
         Set<IBattery>(new GenericBattery());
@@ -24,6 +19,11 @@ public sealed class HardwareService : IHardwareService
         DetectDisplays();
         App.DisplaysChanged += DetectDisplays;
     }
+
+    public string DeviceModel => Device.Model;
+    public string DeviceName => Device.Name;
+    public string DeviceType { get; } = Device.Kind;
+    public int SystemMemorySize { get; set => field = Math.Max(0, value); } = Device.MemoryMegabytes;
 
     public T? GetDevice<T>(int index = 0) where T : class, IHardwareDevice
     {

@@ -14,13 +14,13 @@ public interface IPermissionsService
 
 public sealed class Permission
 {
-    public string ID { get; }
-
     public Permission(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
         ID = id;
     }
+
+    public string ID { get; }
 }
 
 public enum PermissionMediaType { Camera, Mic, Contacts, Location, Phone, Sensors, Sms, Storage, Photo }

@@ -10,8 +10,6 @@ public sealed class Permissions : SingletonComponent<Permissions>
 {
     private const string StatusSuffix = "_KESTRY_PERMISSION_STATUS";
 
-    private Action? _callbacks;
-
     /// <summary>
     /// The area in front of the UI camera that the permission dialog covers on a phone, in world coordinates.
     /// </summary>
@@ -21,6 +19,8 @@ public sealed class Permissions : SingletonComponent<Permissions>
     /// camera.
     /// </summary>
     public static readonly Box NativeOkButtonBounds = new(new(68.2f, -40.4f, 0), new(135.4f, 44.6f, 1));
+
+    private Action? _callbacks;
 
     /// <summary>Returns <c>Unknown</c>, and not <c>Denied</c>, for a permission that is not granted.</summary>
     public static PermissionStatusType GetDeviceStatus(PermissionMediaType mediaType) =>

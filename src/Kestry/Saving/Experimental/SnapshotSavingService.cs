@@ -44,16 +44,16 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
     private readonly List<string> _recordedKeys = [];
     private bool _isRecording;
 
-    public bool IsLoaded { get; private set; }
-
-    private string Saves => Path.Combine(_directory, "Saves");
-    private string Zips => Path.Combine(_directory, "Zips");
-
     public SnapshotKeyValueStorage()
     {
         Directory.CreateDirectory(Saves);
         Directory.CreateDirectory(Zips);
     }
+
+    public bool IsLoaded { get; private set; }
+
+    private string Saves => Path.Combine(_directory, "Saves");
+    private string Zips => Path.Combine(_directory, "Zips");
 
     public bool ContainsKey(string key) => File.Exists(PathOf(key));
 

@@ -40,11 +40,6 @@ public sealed class SignedSaveFile : ISaveFile
     private readonly string[] _salts;
     private Hashtable _content;
 
-    public event Action<SignedSaveFile>? FileLoaded;
-    public event Action<SignedSaveFile>? FileSaved;
-    public event Action<SignedSaveFile, string>? KeyRemoved;
-    public event Action<SignedSaveFile, string>? ValueSet;
-
     /// <param name="salts">Texts that are included in the signature, such as the device ID.</param>
     public SignedSaveFile(string filePath, params string[] salts)
     {
@@ -54,6 +49,11 @@ public sealed class SignedSaveFile : ISaveFile
         _content = new() { [Format.Signed] = signed };
         SetSignature(_content, ComputeSignature(_content, _salts));
     }
+
+    public event Action<SignedSaveFile>? FileLoaded;
+    public event Action<SignedSaveFile>? FileSaved;
+    public event Action<SignedSaveFile, string>? KeyRemoved;
+    public event Action<SignedSaveFile, string>? ValueSet;
 
     public string FilePath => _filePath;
     /// <summary>

@@ -3,9 +3,6 @@ namespace Kestry.Graphs;
 /// <summary>A value, and the nodes that can be reached from it.</summary>
 public class Node<T>
 {
-    public T? Value { get; set; }
-    public NodeList<T> Neighbors { get; }
-
     public Node() => Neighbors = [];
     public Node(T value) : this() => Value = value;
 
@@ -14,6 +11,9 @@ public class Node<T>
         ArgumentNullException.ThrowIfNull(neighbors);
         (Value, Neighbors) = (value, neighbors);
     }
+
+    public T? Value { get; set; }
+    public NodeList<T> Neighbors { get; }
 }
 
 public class GraphNode<T> : Node<T>
@@ -29,8 +29,6 @@ public class GraphNode<T> : Node<T>
 /// <remarks>Not used by this app.</remarks>
 public class Graph<T> : IEnumerable<Node<T>>
 {
-    public NodeList<T> Nodes { get; }
-
     public Graph() => Nodes = [];
 
     public Graph(NodeList<T> nodes)
@@ -38,6 +36,8 @@ public class Graph<T> : IEnumerable<Node<T>>
         ArgumentNullException.ThrowIfNull(nodes);
         Nodes = nodes;
     }
+
+    public NodeList<T> Nodes { get; }
 
     public void AddNode(T value) => Nodes.Add(new GraphNode<T>(value));
     public GraphNode<T>? GetNode(T value) => Nodes.FindByValue(value) as GraphNode<T>;

@@ -13,16 +13,16 @@ public abstract class HotspotState : State
     protected static readonly TaggedGameObjectLocator Locator = new();
     private static List<SceneObject> s_players = [];
 
-    protected Tag PlayerTag { get; }
-    protected Transform HotspotTransform { get; }
-    /// <summary>Returns whether a player in the inner area counts.</summary>
-    public Func<bool> CanStart { get; init; } = static () => true;
-
     protected HotspotState(string name, Tag playerTag, Transform hotspotTransform) : base(name)
     {
         ArgumentNullException.ThrowIfNull(playerTag);
         (PlayerTag, HotspotTransform) = (playerTag, hotspotTransform);
     }
+
+    protected Tag PlayerTag { get; }
+    protected Transform HotspotTransform { get; }
+    /// <summary>Returns whether a player in the inner area counts.</summary>
+    public Func<bool> CanStart { get; init; } = static () => true;
 
     /// <summary>Returns a list that is reused by the next call.</summary>
     protected List<SceneObject> PlayersWithin(float range)

@@ -23,8 +23,6 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
     private readonly List<IOccludable> _occludables = [];
     private List<IOccluder> _activeOccluders = [], _cachedOccluders = [];
 
-    public Transform? Observer { private get; set; }
-
     /// <summary>Creates a service that does not check any layer, so that no object ever counts as hidden.</summary>
     public OcclusionsService() : this("") { }
 
@@ -34,6 +32,8 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         _layerMask = Layers.Mask(layerName);
         PlayerLoopHooks.AddSubsystem<Phase.Update>(typeof(OcclusionsService), Update);
     }
+
+    public Transform? Observer { private get; set; }
 
     public void Add(IOccludable occludable)
     {

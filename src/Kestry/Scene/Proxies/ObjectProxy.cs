@@ -13,9 +13,6 @@ namespace Kestry.Proxies;
 /// </remarks>
 public abstract class ObjectProxy : Component
 {
-    /// <summary>Reads and writes the saved data of all proxies, which represent the objects of a stage.</summary>
-    public static MessagePackSerializer Serializer { get; } = new();
-
     [Authored] private SerializableGuid? _id = null;
     /// <summary>
     /// The ID that this object had in earlier versions of the app. If there is no saved data for the current ID, the
@@ -23,6 +20,11 @@ public abstract class ObjectProxy : Component
     /// </summary>
     [Authored] private SerializableGuid? _formerID = null;
     [Authored] private int _priority = int.MinValue;
+    private int _lastRequestFrame = -1;
+    private bool _isActivationWanted;
+
+    /// <summary>Reads and writes the saved data of all proxies, which represent the objects of a stage.</summary>
+    public static MessagePackSerializer Serializer { get; } = new();
 
     public event Action<ObjectProxy>? Activated;
     public event Action<ObjectProxy>? Unloaded;
@@ -68,9 +70,6 @@ public abstract class ObjectProxy : Component
     public virtual Type? DataType => null;
 
     // ---- Probes ----
-
-    private int _lastRequestFrame = -1;
-    private bool _isActivationWanted;
 
     /// <summary>
     /// Called in each frame by each <see cref="Probes.IProxyProbe"/> that is near enough to need the asset.

@@ -12,6 +12,8 @@ namespace Kestry.Proxies;
 [Known, DataContract]
 public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable<SerializableGuid>, IComparable
 {
+    public static readonly SerializableGuid Empty = new(Guid.Empty.ToString());
+
     /// <summary>
     /// Part of the saved JSON, although <see cref="Value"/> alone would be enough to restore the GUID.
     /// </summary>
@@ -27,8 +29,6 @@ public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable
         ArgumentNullException.ThrowIfNull(value);
         Value = value;
     }
-
-    public static readonly SerializableGuid Empty = new(Guid.Empty.ToString());
 
     [DataMember]
     public string Value

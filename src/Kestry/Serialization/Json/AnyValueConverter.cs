@@ -13,9 +13,8 @@ namespace Kestry.Serialization.Json;
 /// </remarks>
 internal sealed class AnyValueConverter : JsonConverter
 {
-    public static readonly AnyValueConverter Instance = new();
-
     private const string DateFormat = "yyyy-MM-dd'T'HH:mm:ss.FFFFFFFK";
+    public static readonly AnyValueConverter Instance = new();
 
     public override bool CanConvert(Type objectType) => true;
 

@@ -9,8 +9,9 @@ namespace Kestry.Cameras;
 /// <remarks>Not used by this app.</remarks>
 public sealed class ManagedCamera : Component
 {
-    [Authored] public string CameraName { get; set; } = "";
     [Authored] private Camera? _camera = null;
+
+    [Authored] public string CameraName { get; set; } = "";
 
     protected override void OnFieldsRestored() => _camera ??= Get<Camera>();
 
@@ -29,10 +30,10 @@ public sealed class ManagedCamera : Component
 /// <summary>Makes objects respond to touches if the camera on this object renders them.</summary>
 public sealed class CameraSetup : Component
 {
-    [Authored] public bool AddToTouchManager { get; set; }
-
     // Kept for OnDestroyed, when the camera component may already be destroyed.
     private Camera? _registeredCamera;
+
+    [Authored] public bool AddToTouchManager { get; set; }
 
     protected override void OnStart()
     {

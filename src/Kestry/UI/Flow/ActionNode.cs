@@ -34,37 +34,6 @@ public sealed class ActionNode
 
     private readonly FlowParameters _parameters;
 
-    public string? Key { get; }
-    /// <summary>Key of the target view. Null closes the top view.</summary>
-    public string? View { get; private set; }
-    /// <summary>
-    /// If true, a loading screen is shown, and the old views are unloaded before the next one is loaded.
-    /// </summary>
-    public bool Loading { get; }
-    /// <summary>If true, the view opens on top of the others instead of replacing them.</summary>
-    public bool Popup { get; }
-    /// <summary>If true, the view is loaded again even if it is already open.</summary>
-    public bool Reload { get; }
-    /// <summary>If true, the view is centred, and popups are moved in front of the other views.</summary>
-    /// <remarks>If false, it keeps the position from its scene.</remarks>
-    public bool Reposition { get; }
-    /// <summary>If true, everything behind the popup is dimmed.</summary>
-    public bool Overlay { get; }
-    /// <summary>If true, the action waits while another one is running, instead of being dropped.</summary>
-    public bool Queue { get; }
-    /// <summary>
-    /// If true, a popup replaces all views except the lowest one. If <see cref="View"/> is null, all views except the
-    /// lowest one close.
-    /// </summary>
-    /// <remarks>
-    /// A new view that isn't a popup replaces all views anyway. With this setting, the old views play their closing
-    /// transitions.
-    /// </remarks>
-    public bool UnstackAllPopup { get; }
-    /// <summary>If true, a popup replaces the top view instead of covering it, unless this is the only view.</summary>
-    public bool UnstackPreviousPopup { get; }
-    public Dictionary<string, object?> Parameters => _parameters.Table;
-
     public ActionNode(
         string? key,
         string? view,
@@ -103,6 +72,37 @@ public sealed class ActionNode
         element.Flag(Keys.UnstackPreviousPopup, Defaults.UnstackPreviousPopup),
         element.Flag(Keys.Queue, Defaults.Queue)) =>
         _parameters.Add(element);
+
+    public string? Key { get; }
+    /// <summary>Key of the target view. Null closes the top view.</summary>
+    public string? View { get; private set; }
+    /// <summary>
+    /// If true, a loading screen is shown, and the old views are unloaded before the next one is loaded.
+    /// </summary>
+    public bool Loading { get; }
+    /// <summary>If true, the view opens on top of the others instead of replacing them.</summary>
+    public bool Popup { get; }
+    /// <summary>If true, the view is loaded again even if it is already open.</summary>
+    public bool Reload { get; }
+    /// <summary>If true, the view is centred, and popups are moved in front of the other views.</summary>
+    /// <remarks>If false, it keeps the position from its scene.</remarks>
+    public bool Reposition { get; }
+    /// <summary>If true, everything behind the popup is dimmed.</summary>
+    public bool Overlay { get; }
+    /// <summary>If true, the action waits while another one is running, instead of being dropped.</summary>
+    public bool Queue { get; }
+    /// <summary>
+    /// If true, a popup replaces all views except the lowest one. If <see cref="View"/> is null, all views except the
+    /// lowest one close.
+    /// </summary>
+    /// <remarks>
+    /// A new view that isn't a popup replaces all views anyway. With this setting, the old views play their closing
+    /// transitions.
+    /// </remarks>
+    public bool UnstackAllPopup { get; }
+    /// <summary>If true, a popup replaces the top view instead of covering it, unless this is the only view.</summary>
+    public bool UnstackPreviousPopup { get; }
+    public Dictionary<string, object?> Parameters => _parameters.Table;
 
     /// <summary>Returns a copy of this action with a different target view.</summary>
     internal ActionNode WithView(string? view)

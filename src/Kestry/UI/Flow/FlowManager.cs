@@ -33,6 +33,10 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     private readonly List<QueuedAction> _queuedActions = [];
 
     private CloudSyncListener? _cloudSyncListener;
+    private readonly List<(object Owner, Action? Action)> _backButtonCaptures = [];
+    private Platforms.IButton? _backButton;
+    private View? _backButtonPressedOn;
+    private bool _isBackButtonPressed;
 
     public Dictionary<string, ViewNode> Views { get; private set; } = [];
     public Dictionary<string, ActionNode> FlowActions { get; private set; } = [];
@@ -237,11 +241,6 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     }
 
     // ---- The back button ----
-
-    private readonly List<(object Owner, Action? Action)> _backButtonCaptures = [];
-    private Platforms.IButton? _backButton;
-    private View? _backButtonPressedOn;
-    private bool _isBackButtonPressed;
 
     /// <summary>
     /// If this event has a handler, the back button only raises the event, and doesn't do what the flow graph defines.

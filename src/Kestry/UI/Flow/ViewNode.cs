@@ -12,25 +12,6 @@ public sealed class ViewNode
 
     private readonly FlowParameters _parameters;
 
-    public string Key { get; }
-    /// <summary>Name of the scene, and of the object in it that has the view component.</summary>
-    public string? Name { get; }
-    /// <summary>Key of the action that the back button triggers in this view.</summary>
-    public string? DefaultAction { get; }
-    /// <summary>Distance between this view and the overlay behind it, which dims all other views.</summary>
-    public float? OverlayOffset { get; }
-    /// <summary>
-    /// If true, the back button asks whether to quit the app, instead of triggering the <see cref="DefaultAction"/>.
-    /// </summary>
-    public bool ExitsOnBack { get; set; }
-    public bool TrackTelemetry { get; } = true;
-    /// <summary>If true, actions that are still queued when this view has opened are dropped.</summary>
-    public bool ClearActionQueue { get; }
-    /// <summary>Name of the view in telemetry. In a flow graph, this is <see cref="Name"/> by default.</summary>
-    public string? ContextName { get; }
-    public Dictionary<string, object?> Parameters => _parameters.Table;
-    public Dictionary<string, ActionNode> Actions { get; } = [];
-
     public ViewNode(
         string key,
         string? name,
@@ -66,6 +47,25 @@ public sealed class ViewNode
         foreach (var action in baseView?.Actions.Values.ToArray() ?? []) AddAction(action);
         foreach (var (key, value) in baseView?.Parameters.ToArray() ?? []) AddParameter(key, value);
     }
+
+    public string Key { get; }
+    /// <summary>Name of the scene, and of the object in it that has the view component.</summary>
+    public string? Name { get; }
+    /// <summary>Key of the action that the back button triggers in this view.</summary>
+    public string? DefaultAction { get; }
+    /// <summary>Distance between this view and the overlay behind it, which dims all other views.</summary>
+    public float? OverlayOffset { get; }
+    /// <summary>
+    /// If true, the back button asks whether to quit the app, instead of triggering the <see cref="DefaultAction"/>.
+    /// </summary>
+    public bool ExitsOnBack { get; set; }
+    public bool TrackTelemetry { get; } = true;
+    /// <summary>If true, actions that are still queued when this view has opened are dropped.</summary>
+    public bool ClearActionQueue { get; }
+    /// <summary>Name of the view in telemetry. In a flow graph, this is <see cref="Name"/> by default.</summary>
+    public string? ContextName { get; }
+    public Dictionary<string, object?> Parameters => _parameters.Table;
+    public Dictionary<string, ActionNode> Actions { get; } = [];
 
     public void AddParameter(string key, object? value) => _parameters.Add(key, value);
 

@@ -15,17 +15,17 @@ public sealed class LoadingScreenService : ILoadingScreensService
     private ILoadingScreen? _activeScreen;
     private bool _isShown, _isHiding;
 
-    public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
-    public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;
-
-    public bool IsScreenUp => _activeId is not null;
-
     public LoadingScreenService(ILoadingScreenDescriptor defaultDescriptor)
     {
         ArgumentNullException.ThrowIfNull(defaultDescriptor);
         _defaultDescriptor = defaultDescriptor;
         AddScreen(defaultDescriptor);
     }
+
+    public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
+    public event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;
+
+    public bool IsScreenUp => _activeId is not null;
 
     // ---- Registration ----
 

@@ -51,14 +51,6 @@ public sealed class GatherService : IGatherService
     private GatherData? _gatherData;
     private bool _isConfigurationUpdated, _areActivitiesCreated;
 
-    public event Action? AssetsLoaded;
-
-    public static bool HasMissionsAt(string location) =>
-        Content.Has(DataFolder + LocationInfo.GetCanonicalName(location));
-
-    public static GatherService CreateService(string location) =>
-        new(DynamicConfiguration.Create<GatherConfiguration>(), location);
-
     public GatherService(GatherConfiguration configuration, string location)
     {
         ArgumentNullException.ThrowIfNull(configuration);
@@ -72,6 +64,14 @@ public sealed class GatherService : IGatherService
         _gatherDataHandle = Content.Load<GatherData>(DataFolder + LocationInfo.GetCanonicalName(location));
         _gatherDataHandle.Completed += OnGatherDataLoaded;
     }
+
+    public event Action? AssetsLoaded;
+
+    public static bool HasMissionsAt(string location) =>
+        Content.Has(DataFolder + LocationInfo.GetCanonicalName(location));
+
+    public static GatherService CreateService(string location) =>
+        new(DynamicConfiguration.Create<GatherConfiguration>(), location);
 
     public GatherAssetHelper AssetHelper { get; }
     public bool AreAllAssetsLoaded => _isConfigurationUpdated && AssetHelper.IsDoneLoading;

@@ -75,12 +75,6 @@ public sealed class TreasureHuntService : ITreasureHuntService
     private bool _isConfigurationUpdated, _isVisible = true, _areHuntsCreated, _areFirstHuntsPlaced;
     private int _huntCount;
 
-    public event Action? AssetsLoaded;
-    public event Action<bool>? VisibilitySet;
-
-    public static TreasureHuntService CreateService(string location) =>
-        new(DynamicConfiguration.Create<TreasureHuntConfiguration>(), location);
-
     public TreasureHuntService(TreasureHuntConfiguration configuration, string location)
     {
         ArgumentNullException.ThrowIfNull(configuration);
@@ -96,6 +90,12 @@ public sealed class TreasureHuntService : ITreasureHuntService
         _treasureHuntDataHandle = Content.Load<TreasureHuntData>(dataPath);
         _treasureHuntDataHandle.Completed += OnTreasureDataLoaded;
     }
+
+    public event Action? AssetsLoaded;
+    public event Action<bool>? VisibilitySet;
+
+    public static TreasureHuntService CreateService(string location) =>
+        new(DynamicConfiguration.Create<TreasureHuntConfiguration>(), location);
 
     public TreasureHuntAssetHelper AssetHelper { get; }
     public bool AreAllAssetsLoaded => _isConfigurationUpdated && AssetHelper.IsDoneLoading;

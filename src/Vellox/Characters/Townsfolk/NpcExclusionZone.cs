@@ -7,13 +7,13 @@ public sealed class NpcExclusionZone : Component
 {
     private static readonly List<NpcExclusionZone> s_all = [];
 
+    static NpcExclusionZone() => Statics.Resetting += s_all.Clear;
+
     /// <summary>
     /// Other NPCs stay at least this far away, in metres. The default leaves enough space for a quest giver and the
     /// player character that listens to it.
     /// </summary>
     [Authored] public float Radius { get; set; } = 3.6f;
-
-    static NpcExclusionZone() => Statics.Resetting += s_all.Clear;
 
     protected override void OnEnabled() => s_all.Add(this);
     protected override void OnDisabled() => s_all.Remove(this);

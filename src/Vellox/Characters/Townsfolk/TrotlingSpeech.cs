@@ -30,15 +30,6 @@ public sealed class TrotlingSpeech
     private VoiceoverResource? _voiceover;
     private bool _isSpeaking;
 
-    /// <summary>True while a voiceover is audible.</summary>
-    /// <remarks>False while a requested voiceover is still waiting to start.</remarks>
-    public bool IsAudible { get; private set; }
-    /// <summary>An image of what the current or last voiceover is about.</summary>
-    public Texture? TopicImage { get; private set; }
-
-    public event Action<TrotlingSpeech>? Started;
-    public event Action<TrotlingSpeech>? Stopped;
-
     public TrotlingSpeech(TrotlingVoice voice) : this(VoiceoverManager.Instance, voice) { }
 
     public TrotlingSpeech(VoiceoverManager manager, TrotlingVoice voice)
@@ -50,6 +41,15 @@ public sealed class TrotlingSpeech
         _onVoiceoverStopped = _ => End();
         _onVoiceoverIgnored = _ => _isSpeaking = false;
     }
+
+    /// <summary>True while a voiceover is audible.</summary>
+    /// <remarks>False while a requested voiceover is still waiting to start.</remarks>
+    public bool IsAudible { get; private set; }
+    /// <summary>An image of what the current or last voiceover is about.</summary>
+    public Texture? TopicImage { get; private set; }
+
+    public event Action<TrotlingSpeech>? Started;
+    public event Action<TrotlingSpeech>? Stopped;
 
     public void StartSpeaking()
     {

@@ -8,14 +8,6 @@ namespace Kestry.Characters;
 public sealed class AutoplayPointer
 {
     /// <summary>
-    /// Distances along the path, in metres. Autoplay tries them in this order until it finds a point where a touch
-    /// reaches the ground.
-    /// </summary>
-    /// <remarks>
-    /// Several distances are needed, because another character may hide the ground, receive the touch or stand there.
-    /// </remarks>
-    private static readonly float[] s_pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
-    /// <summary>
     /// Autoplay touches the path at this distance from the character, in metres, if no touch can reach the ground.
     /// </summary>
     /// <remarks>
@@ -27,6 +19,15 @@ public sealed class AutoplayPointer
     private const float ArrivalDistance = 0.6f;
     private const int DirectionCount = 8;
     private const float DetourDistance = 4;
+
+    /// <summary>
+    /// Distances along the path, in metres. Autoplay tries them in this order until it finds a point where a touch
+    /// reaches the ground.
+    /// </summary>
+    /// <remarks>
+    /// Several distances are needed, because another character may hide the ground, receive the touch or stand there.
+    /// </remarks>
+    private static readonly float[] s_pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
 
     private readonly NavigationPath _path = new();
     private readonly int _groundMask = Layers.Mask("Terrain");

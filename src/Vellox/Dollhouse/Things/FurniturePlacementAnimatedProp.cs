@@ -76,9 +76,6 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     private static readonly int s_standingLayer = Layers.Find("Default");
     private static readonly int s_seatedLayer = Layers.Find("PropTouchInteraction");
 
-    /// <summary>Identifies the character in the save data that tells who sits where.</summary>
-    /// <remarks>All props of the same character have the same ID.</remarks>
-    [Authored] public string FurniturePlacementID { get; set; } = "";
     /// <summary>Index of the rotation that the character has while it is being dragged.</summary>
     [Authored] private int _pickupOrientationIndex = 0;
     /// <summary>Animators of the accessories: what the character wears or holds.</summary>
@@ -96,6 +93,10 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     private bool _canStand;
     private bool _isRestored, _hasArrived;
     private double _arrivalTime;
+
+    /// <summary>Identifies the character in the save data that tells who sits where.</summary>
+    /// <remarks>All props of the same character have the same ID.</remarks>
+    [Authored] public string FurniturePlacementID { get; set; } = "";
 
     /// <summary>Raised when the player has put the character on a seat.</summary>
     public event Action? Anchored;

@@ -7,6 +7,13 @@ public sealed class KUICarouselSettings : SettingsAsset
 {
     [Authored] private string _id = "";
 
+    /// <summary>Rotations of the tiles. If there are more tiles than rotations, the rotations repeat.</summary>
+    [Authored] private TileSettings[] _itemTileVariations = [];
+    /// <summary>Index of the rotation that the first tile gets.</summary>
+    [Authored] private int _startItemTileVariationIndex = 0;
+    /// <summary>Layouts for certain aspect ratios of the screen.</summary>
+    [Authored] private AspectRatioKUICarouselSettings[] _aspectRatioCarouselSettings = [];
+
     /// <summary>ID under which <see cref="ICarouselService"/> finds the tray.</summary>
     public new string Id => _id;
     [Authored] public bool StartHidden { get; set; } = true;
@@ -30,13 +37,6 @@ public sealed class KUICarouselSettings : SettingsAsset
     [Authored] public bool IsTopOrRightAligned { get; set; }
     [Authored] public Vector2 ItemSize { get; set; } = new(100);
     [Authored] public float ItemSpacing { get; set; } = 50;
-
-    /// <summary>Rotations of the tiles. If there are more tiles than rotations, the rotations repeat.</summary>
-    [Authored] private TileSettings[] _itemTileVariations = [];
-    /// <summary>Index of the rotation that the first tile gets.</summary>
-    [Authored] private int _startItemTileVariationIndex = 0;
-    /// <summary>Layouts for certain aspect ratios of the screen.</summary>
-    [Authored] private AspectRatioKUICarouselSettings[] _aspectRatioCarouselSettings = [];
 
     public bool HasRotationAngles => _itemTileVariations.Length > 0;
     public bool HasCustomSettings => _aspectRatioCarouselSettings.Length > 0;

@@ -60,17 +60,17 @@ public sealed class BubbleMakerService : IBubbleMakerService
 
     private readonly BubbleMakerConfiguration _configuration;
 
+    public BubbleMakerService(BubbleMakerConfiguration configuration)
+    {
+        ArgumentNullException.ThrowIfNull(configuration);
+        _configuration = configuration;
+    }
+
     public static BubbleMakerService CreateService()
     {
         var configuration = DynamicConfiguration.Create<BubbleMakerConfiguration>();
         configuration.Load();
         return new(configuration);
-    }
-
-    public BubbleMakerService(BubbleMakerConfiguration configuration)
-    {
-        ArgumentNullException.ThrowIfNull(configuration);
-        _configuration = configuration;
     }
 
     public float ActivityCooldown => _configuration.ActivityCooldown;

@@ -38,13 +38,6 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     private int _index = -1;
     private float _cachedTimeRemaining;
 
-    public static CupcakeService CreateService(string stageName)
-    {
-        var configuration = DynamicConfiguration.Create<CupcakeConfiguration>();
-        configuration.Load();
-        return new(configuration, stageName);
-    }
-
     public CupcakeService(CupcakeConfiguration configuration, string stageName)
     {
         ArgumentNullException.ThrowIfNull(configuration);
@@ -53,6 +46,13 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         if (_characters is null) return;
         _characters.CharacterActivated += OnCharacterActivated;
         _characters.CharacterDeactivated += OnCharacterDeactivated;
+    }
+
+    public static CupcakeService CreateService(string stageName)
+    {
+        var configuration = DynamicConfiguration.Create<CupcakeConfiguration>();
+        configuration.Load();
+        return new(configuration, stageName);
     }
 
     public void Dispose()

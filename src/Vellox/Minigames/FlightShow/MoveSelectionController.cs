@@ -13,13 +13,6 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
     private MoveSelectionHandler? _handler;
     private Panel? _panel;
 
-    /// <summary>Raised when the last slot has been filled.</summary>
-    public event Action? SlotsFilled;
-    /// <summary>Raised when the slots have been loaded and can be shown.</summary>
-    public event Action? Loaded;
-    public event Action<IHideable>? Hidden;
-    public event Action<IShowable>? Shown;
-
     /// <param name="handlerPrefabReference">A template with exactly <paramref name="count"/> slots.</param>
     public MoveSelectionController(int count, AssetReference? handlerPrefabReference, Transform? rootTransform)
     {
@@ -27,6 +20,13 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
         Slots = rootTransform == null ? null : handlerPrefabReference?.Instantiate(Vector3.Zero, Quaternion.Identity, rootTransform);
         Slots?.Completed += OnSlotsLoaded;
     }
+
+    /// <summary>Raised when the last slot has been filled.</summary>
+    public event Action? SlotsFilled;
+    /// <summary>Raised when the slots have been loaded and can be shown.</summary>
+    public event Action? Loaded;
+    public event Action<IHideable>? Hidden;
+    public event Action<IShowable>? Shown;
 
     internal Handle<SceneObject>? Slots { get; }
 

@@ -25,12 +25,6 @@ public sealed class PosterActivityManager : IActivityPassive
 
     private readonly HashSet<string> _paintedPictures = [];
 
-    public event Action? ActivityDisabled;
-    public event Action? ActivityEnabled;
-    /// <summary>Raised whenever another poster has been coloured.</summary>
-    public event Action? ActivityCompleted;
-    public event Action<bool>? VisibilitySet;
-
     /// <summary>Registers the activity, and spawns the posters of the stage.</summary>
     public PosterActivityManager()
     {
@@ -51,6 +45,12 @@ public sealed class PosterActivityManager : IActivityPassive
             spawner.Get<LayoutSpawnInitializer>()?.Initialize();
         }
     }
+
+    public event Action? ActivityDisabled;
+    public event Action? ActivityEnabled;
+    /// <summary>Raised whenever another poster has been coloured.</summary>
+    public event Action? ActivityCompleted;
+    public event Action<bool>? VisibilitySet;
 
     /// <summary>Number of posters that the player has coloured since all posters were last reset.</summary>
     public int PostersGraffitied { get; private set; }

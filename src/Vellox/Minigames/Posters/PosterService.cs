@@ -66,18 +66,18 @@ public sealed class PosterService : IPosterService
     private readonly Handle<PosterAssetData> _assetData;
     private readonly List<Handle<VoiceoverResource>> _voiceovers = [];
 
-    public static PosterService CreateService()
-    {
-        var configuration = DynamicConfiguration.Create<PosterConfiguration>();
-        configuration.Load();
-        return new(configuration);
-    }
-
     public PosterService(PosterConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
         _configuration = configuration;
         _assetData = Content.Load<PosterAssetData>(AssetData).WhenLoaded(data => _voiceovers.AddRange(data.PosterVoiceovers.Select(static reference => Content.Load<VoiceoverResource>(reference))));
+    }
+
+    public static PosterService CreateService()
+    {
+        var configuration = DynamicConfiguration.Create<PosterConfiguration>();
+        configuration.Load();
+        return new(configuration);
     }
 
     public int ShimmerPerPoster => _configuration.ShimmerPerPoster;

@@ -18,9 +18,6 @@ public sealed class ShimmerPayoff : IPayoff
     private readonly bool _rewardIsCupcake;
     private bool _hasEnded;
 
-    public event Action<IPayoff>? Ended;
-    public event Action<IPayoff>? Started;
-
     public ShimmerPayoff(IList<IPayoffPrize?> prizes)
     {
         ArgumentNullException.ThrowIfNull(prizes);
@@ -36,6 +33,9 @@ public sealed class ShimmerPayoff : IPayoff
         _stateMachine.SetAutoUpdateEnabled(true);
         _stateMachine.SetState(nameof(IdleState));
     }
+
+    public event Action<IPayoff>? Ended;
+    public event Action<IPayoff>? Started;
 
     public void Activate()
     {

@@ -23,12 +23,12 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     private ShimmerPayoffController? _payoff;
     private bool _payoffPaused;
 
+    public ShimmerPayoffService() => _showWhenPossible = ShowWhenPossible;
+
     public event Action? PayoffCompleted;
     public event Action<IShimmerPayoffService>? PayoffStarted;
 
     public bool IsPayoffRunning { get; private set; }
-
-    public ShimmerPayoffService() => _showWhenPossible = ShowWhenPossible;
 
     // ---- Waiting ----
 

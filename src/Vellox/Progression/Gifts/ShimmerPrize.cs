@@ -25,15 +25,15 @@ public sealed class ShimmerPrize : IPayoffPrize
     private readonly SceneObject? _godrays;
     private readonly Transform? _giftIcon;
 
-    public event Action<IPayoffPrize>? Collected;
-    public event Action<IPayoffPrize>? Presented;
-
     public ShimmerPrize(IPayoffInteraction? interaction, List<IItem> rewards, Transform? giftIcon, SceneObject? godrays)
     {
         (Interaction, Rewards, _giftIcon, _godrays) = (interaction, rewards, giftIcon, godrays);
         _tapToOpenInteraction = interaction as TapToOpenInteraction;
         _currentCharacterUI = CoreServices.Get<IUIService>()?.Get(GiftCollectionCharacterUI.ElementID) as GiftCollectionCharacterUI;
     }
+
+    public event Action<IPayoffPrize>? Collected;
+    public event Action<IPayoffPrize>? Presented;
 
     public IPayoffInteraction? Interaction { get; set; }
     public List<IItem> Rewards { get; }

@@ -13,11 +13,10 @@ public sealed class ShimmerBarFilling : Component
     private const float PulseWhiteIntensity = 0.8f, DefaultWhiteBlend = 0.25f;
     private const int MaxSparkleAmount = 40;
 
-    [Authored] private Graphic? _filling = null, _glow = null;
-    [Authored] private ParticleSystem? _sparkles = null;
-
     private static readonly VisualRatioTier s_visualRatioTier = new(0.001f, 0.999f, 0.08f, 0.82f);
 
+    [Authored] private Graphic? _filling = null, _glow = null;
+    [Authored] private ParticleSystem? _sparkles = null;
     private Material? _fillMaterial, _underGlowMaterial;
     private Tween? _growthTween;
     private Vector3 _sparkleZone;

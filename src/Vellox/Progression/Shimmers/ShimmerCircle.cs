@@ -65,10 +65,10 @@ public sealed class ShimmerCircle : TokenFormationBehaviour
     {
         private readonly ShimmerCircle _circle;
 
+        public Ring(ShimmerCircle circle) => (_circle, Count, Position, Radius, IsAutoCollectEnabled) = (circle, circle.Count, circle.Position, circle.Radius, circle.IsAutoCollectEnabled);
+
         public float Radius { get; }
         public bool IsAutoCollectEnabled { get; }
-
-        public Ring(ShimmerCircle circle) => (_circle, Count, Position, Radius, IsAutoCollectEnabled) = (circle, circle.Count, circle.Position, circle.Radius, circle.IsAutoCollectEnabled);
 
         public override void Spawn(Transform? parent)
         {

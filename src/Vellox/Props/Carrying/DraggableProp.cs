@@ -20,14 +20,16 @@ public class DraggableProp : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     [Authored] private Rigidbody? _rigidbody = null;
+    private bool _isRigidbodyKinematic;
+    private DraggableComponent? _draggableComponent;
+
+    static DraggableProp() => Statics.Resetting += static () => LastHeld = null;
+
     /// <summary>
     /// Determines which rotation the prop keeps when it is picked up: its Euler angles are multiplied by this vector.
     /// (0, 1, 0) keeps only the heading.
     /// </summary>
     [Authored] public Vector3 OrientationResetMask { get; set; }
-
-    private bool _isRigidbodyKinematic;
-    private DraggableComponent? _draggableComponent;
 
     public DraggableComponent DraggableComponent => _draggableComponent ??= new(this);
     public Rigidbody? Rigidbody => _rigidbody == null ? null : _rigidbody;
@@ -39,8 +41,6 @@ public class DraggableProp : Prop
     public bool IsDragging => DragState is DragState.Dragged or DragState.Released;
     /// <summary>The prop that was picked up last, if several are being dragged.</summary>
     public static DraggableProp? LastHeld { get; private set; }
-
-    static DraggableProp() => Statics.Resetting += static () => LastHeld = null;
 
     protected override void OnReset()
     {

@@ -15,6 +15,11 @@ public class NavMeshDraggableProp : DraggableProp
     private static readonly Hit[] s_hits = new Hit[64];
 
     [Authored] private string[] _ignoredLayers = ["TransparentFX", "Detection", "PropTouchInteraction", "Ignore Raycast", "PaintTarget"];
+    private TouchEvent _lastMoveTouchEvent;
+    private Vector3 _lastPosition;
+    private Hit _lastMovedRayHit;
+    private bool _touchMovedThisFrame;
+
     /// <summary>Metres.</summary>
     /// <remarks>A position that is farther away from walkable ground does not count as being on the ground.</remarks>
     [Authored] public float MaxPlacementError { get; set; } = 0.05f;
@@ -23,11 +28,6 @@ public class NavMeshDraggableProp : DraggableProp
     /// "NonCharacterBlocking".
     /// </summary>
     [Authored] public bool PlaceOnCharacterOnlyAreas { get; set; }
-
-    private TouchEvent _lastMoveTouchEvent;
-    private Vector3 _lastPosition;
-    private Hit _lastMovedRayHit;
-    private bool _touchMovedThisFrame;
 
     /// <summary>
     /// Layers of the objects that the prop can be put on, or that can be in its way when it is put down.

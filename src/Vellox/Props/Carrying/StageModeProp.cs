@@ -41,11 +41,6 @@ public abstract partial class StageModeProp : NavMeshDraggableProp
     private static readonly Hit[] s_hits = new Hit[32];
 
     [Authored] private NavigationObstacle? _navMeshObstacle = null;
-    /// <summary>
-    /// If true, a prop that can't be put down where it was released moves to a free position nearby. If false, it goes
-    /// back to where it was picked up.
-    /// </summary>
-    [Authored] public bool CheckForNearestPlacement { get; set; }
     [Authored] private Renderer? _indicatorRenderer = null;
     [Authored] private Material? _validPlacementMaterial = null, _invalidPlacementMaterial = null;
     [Authored] private Transform? _placementIndicator = null;
@@ -55,6 +50,12 @@ public abstract partial class StageModeProp : NavMeshDraggableProp
     // Transform.Version at the last check, to find out whether the prop is moving.
     private int _lastVersion;
     private LayerMask _groundLayers;                               // layers on which the prop may be put down
+
+    /// <summary>
+    /// If true, a prop that can't be put down where it was released moves to a free position nearby. If false, it goes
+    /// back to where it was picked up.
+    /// </summary>
+    [Authored] public bool CheckForNearestPlacement { get; set; }
 
     /// <summary>The position to which the prop returns if it can't be put down.</summary>
     public Vector3 CachedStartingPosition { get; private set; }

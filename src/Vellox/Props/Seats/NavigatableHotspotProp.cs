@@ -15,14 +15,15 @@ public class NavigatableHotspotProp : Prop
     /// </summary>
     private const float MeshReach = 0.2f;
 
-    /// <summary>If true, the character can be sent here even while the controls are locked.</summary>
-    [Authored] public bool OverrideControlLock { get; set; }
     [Authored] private Hotspot? _hotspot = null;
     /// <summary>Where the character stops.</summary>
     [Authored] private Transform? _navigationAnchor = null;
     [Authored] private float _stoppingDistance = 0.15f;
 
     private TouchableComponent? _touchable;
+
+    /// <summary>If true, the character can be sent here even while the controls are locked.</summary>
+    [Authored] public bool OverrideControlLock { get; set; }
 
     /// <summary>
     /// Raised when the player character enters the inner area of the hotspot, even if it was not sent here.

@@ -36,12 +36,6 @@ public sealed class CritterRescueActivityManager : SkillMission
     private HaystackCheckpoint? _haystack;
     private bool _playedEndOfPathVO, _isLastCheckpointJustShown;
 
-    /// <summary>
-    /// Raised when the critters should dance. Passes the number of dances, or -1 for an endless dance, and whether to
-    /// play the sounds of the animation.
-    /// </summary>
-    public event Action<int, bool>? CritterDanceIntroActivated, CritterDanceOutroActivated;
-
     public CritterRescueActivityManager(string location) : this(location, new()) { }
 
     private CritterRescueActivityManager(string location, CritterRescueAssetHelper assets)
@@ -51,6 +45,12 @@ public sealed class CritterRescueActivityManager : SkillMission
         _assetHelper = assets;
         Begin("Critters/Trails/" + LocationInfo.GetCanonicalName(location));
     }
+
+    /// <summary>
+    /// Raised when the critters should dance. Passes the number of dances, or -1 for an endless dance, and whether to
+    /// play the sounds of the animation.
+    /// </summary>
+    public event Action<int, bool>? CritterDanceIntroActivated, CritterDanceOutroActivated;
 
     /// <summary>The critter that guides the player character along the trail.</summary>
     public SceneObject? NPC => _assetHelper.Npc;

@@ -49,19 +49,19 @@ public sealed class FollowPath : IDisposable
     private int _showingRangeStart, _showingRangeEnd;
     private bool _finalCheckpointWasReplaced;
 
-    /// <summary>Raised once for each completed checkpoint.</summary>
-    public event Action? CheckpointCollided;
-    /// <summary>Raised when everything has been loaded. Not raised if the data contains no usable path.</summary>
-    public event Action<FollowPath>? DataLoaded;
-    /// <summary>Raised when a checkpoint has appeared. Passes its index and the total number of checkpoints.</summary>
-    public event Action<int, int>? CheckpointsRevealed;
-
     /// <param name="data">Asset path of the <see cref="FollowPathData"/>, or a reference to it.</param>
     public FollowPath(object data)
     {
         _dataHandle = Content.Load<FollowPathData>(data);
         _dataHandle.Completed += OnDataLoaded;
     }
+
+    /// <summary>Raised once for each completed checkpoint.</summary>
+    public event Action? CheckpointCollided;
+    /// <summary>Raised when everything has been loaded. Not raised if the data contains no usable path.</summary>
+    public event Action<FollowPath>? DataLoaded;
+    /// <summary>Raised when a checkpoint has appeared. Passes its index and the total number of checkpoints.</summary>
+    public event Action<int, int>? CheckpointsRevealed;
 
     /// <summary>Invoked when the last checkpoint is touched.</summary>
     public EventWrapper PathCompleted { get; } = new();

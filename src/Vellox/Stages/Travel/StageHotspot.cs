@@ -23,6 +23,7 @@ public interface IStageExit
 /// <remarks>If the player sends the character into its inner area, they travel to another stage.</remarks>
 public sealed class StageHotspot : Hotspot, IStageExit
 {
+    private const float StepBackDistance = 1.5f;            // metres
     [Authored] private string _destinationLocationID = "";
     /// <summary>Tag of the spawn point in the destination stage.</summary>
     [Authored] private Tag? _spawnPointTag = null;
@@ -30,8 +31,6 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     /// <summary>A template that replaces the exit if its destination is not available.</summary>
     [Authored] private SceneObject? _asleep = null;
-
-    private const float StepBackDistance = 1.5f;            // metres
 
     private string _destinationFlowKey = "";
     private bool _isHidden;

@@ -22,11 +22,6 @@ public sealed class StageLayer : IStageLayer
     private Handle<SceneInstance>? _loading;
     private SceneInstance? _sceneInstance;
 
-    public event Action<IStageLayer>? Loaded;
-    public event Action<IStageLayer>? Unloaded;
-
-    public IReadOnlyList<IProxyProbe> Probes => _probes;
-
     /// <summary>Creates an empty layer.</summary>
     /// <remarks>It never raises <see cref="Loaded"/>, because there is nothing to load.</remarks>
     public StageLayer() { }
@@ -36,6 +31,11 @@ public sealed class StageLayer : IStageLayer
         ArgumentNullException.ThrowIfNull(assetReference);
         _assetReference = assetReference;
     }
+
+    public event Action<IStageLayer>? Loaded;
+    public event Action<IStageLayer>? Unloaded;
+
+    public IReadOnlyList<IProxyProbe> Probes => _probes;
 
     public void Load()
     {

@@ -14,11 +14,6 @@ public sealed class FirstVisit : IStageTutorial, IDisposable
     private readonly IFtuxService _ftux;
     private readonly Handle<SceneObject> _ftuxLoadHandle;
 
-    public event Action? Ended;
-
-    public bool IsRunning => !_ftux.IsAdventureFtuxCompleted;
-    public float IntroDuration => 2;
-
     public FirstVisit(Stage town, IFtuxService ftux)
     {
         _ftux = ftux;
@@ -30,6 +25,11 @@ public sealed class FirstVisit : IStageTutorial, IDisposable
         _ftuxLoadHandle.Completed += ftux.OnContainerInstantiated;
         town.Loaded += ftux.OnFtuxStageLoaded;
     }
+
+    public event Action? Ended;
+
+    public bool IsRunning => !_ftux.IsAdventureFtuxCompleted;
+    public float IntroDuration => 2;
 
     private void OnAdventureFtuxCompleted(IFtuxService ftux)
     {

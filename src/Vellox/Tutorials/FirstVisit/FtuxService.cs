@@ -47,8 +47,6 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private VoiceoverResource? _dueVoiceover, _idleVoiceover;
     private bool _isStageLoaded, _isFtuxInProgress;
 
-    public event Action<IFtuxService>? AdventureFtuxCompleted;
-
     public FtuxService()
     {
         // The tutorial also counts as completed if other save data shows this. That data may be lost later, so save the
@@ -84,6 +82,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         _ftuxDataHandle.Completed += OnFtuxDataLoaded;
         CoreServices.Get<ICloudSaving>()?.ReadComplete += OnCloudRead;
     }
+
+    public event Action<IFtuxService>? AdventureFtuxCompleted;
 
     public void Dispose()
     {

@@ -50,8 +50,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private bool _isRoomReady;
     private int _touchesOnTansy;
 
-    public event Action? FtuxComplete;
-
     public FtuxDollhouseService()
     {
         _nextActionDelayTimer = new(this, 0);
@@ -65,6 +63,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _ftuxDollhouseDataHandle = Content.Load<FtuxDollhouseData>(FtuxDollhouseDataPath);
         _ftuxDollhouseDataHandle.Completed += _ => TryStartFtux();
     }
+
+    public event Action? FtuxComplete;
 
     public void Dispose()
     {

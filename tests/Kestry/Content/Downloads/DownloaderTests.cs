@@ -10,7 +10,6 @@ public sealed class DownloaderTests : IDisposable
 {
     private readonly DownloadFixture _content = new();
     private readonly AssetDownloader _downloader;
-    private Play Play => _content.Play;
 
     public DownloaderTests()
     {
@@ -18,6 +17,8 @@ public sealed class DownloaderTests : IDisposable
         _content.LoadManifests();
         _downloader = AssetDownloader.Instance;
     }
+
+    private Play Play => _content.Play;
 
     public void Dispose() => _content.Dispose();
 

@@ -13,12 +13,6 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
 {
     private readonly TestContent _content = new TestContent().IncludeGameContent();
 
-    public Play Play { get; } = new();
-    /// <summary>The names of the events that the builder has raised, such as "opened".</summary>
-    /// <remarks>When the gate closes, the result is added, such as "Success".</remarks>
-    public List<string> Results { get; } = [];
-    public List<string> Events { get; } = [];
-
     public AgeGateFixture(string? document = null)
     {
         _content.Write("test/XML/Flow.xml", """
@@ -36,6 +30,12 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
         FlowManager.Instance.Launch("XML/Flow", "MEADOW");
         Settle();
     }
+
+    public Play Play { get; } = new();
+    /// <summary>The names of the events that the builder has raised, such as "opened".</summary>
+    /// <remarks>When the gate closes, the result is added, such as "Success".</remarks>
+    public List<string> Results { get; } = [];
+    public List<string> Events { get; } = [];
 
     public void Dispose()
     {

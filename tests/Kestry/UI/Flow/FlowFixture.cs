@@ -116,15 +116,6 @@ public sealed class FlowFixture : IDisposable
     private readonly List<string> _events = [];
     private readonly Dictionary<string, string> _reactions = [];
 
-    public static FlowFixture Current { get; private set; } = null!;
-
-    public Play Play { get; } = new();
-    public FlowManager Flow => FlowManager.Instance;
-    public int TransitionFrames { get; set; }
-    public int LoadingFrames { get; set; }
-    /// <summary>The actions whose callback was called, because their view was displayed.</summary>
-    public List<string> Displayed { get; } = [];
-
     public FlowFixture(string graph = Graph, Dictionary<string, string>? files = null)
     {
         Current = this;
@@ -134,6 +125,15 @@ public sealed class FlowFixture : IDisposable
         _folder.Write("test/Scenes/Missing.scene.json", """{"objects": []}""");
         foreach (var (path, text) in files ?? []) _folder.Write($"test/{path}.json", text);
     }
+
+    public static FlowFixture Current { get; private set; } = null!;
+
+    public Play Play { get; } = new();
+    public FlowManager Flow => FlowManager.Instance;
+    public int TransitionFrames { get; set; }
+    public int LoadingFrames { get; set; }
+    /// <summary>The actions whose callback was called, because their view was displayed.</summary>
+    public List<string> Displayed { get; } = [];
 
     public FlowFixture Launch()
     {

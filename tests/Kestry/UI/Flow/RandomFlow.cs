@@ -34,6 +34,15 @@ public sealed class RandomFlow : IDisposable
     private string? _expectedView;
     private int _startFrame;
 
+    private RandomFlow(int seed)
+    {
+        Current = this;
+        (_seed, _dice) = (seed, new(seed));
+        foreach (char name in ViewNames) _folder.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "RandomView"}]}]}""");
+        _folder.Write("test/Scenes/Empty.scene.json", """{"objects": []}""");
+        _folder.Write("test/XML/Flow.xml", MakeGraph());
+    }
+
     public static RandomFlow Current { get; private set; } = null!;
 
     private static FlowManager Flow => FlowManager.Instance;
@@ -51,15 +60,6 @@ public sealed class RandomFlow : IDisposable
         using var flow = new RandomFlow(steps[0].Seed);
         flow.Play(steps);
         return flow._failures.Count == 0 ? null : $"{string.Join("; ", flow._failures)}\n{flow._log}";
-    }
-
-    private RandomFlow(int seed)
-    {
-        Current = this;
-        (_seed, _dice) = (seed, new(seed));
-        foreach (char name in ViewNames) _folder.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "RandomView"}]}]}""");
-        _folder.Write("test/Scenes/Empty.scene.json", """{"objects": []}""");
-        _folder.Write("test/XML/Flow.xml", MakeGraph());
     }
 
     private string MakeGraph()

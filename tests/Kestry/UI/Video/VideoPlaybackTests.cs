@@ -15,9 +15,6 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
     private readonly Play _play = new();
     private readonly List<string> _events = [];
 
-    private static FlowManager Flow => FlowManager.Instance;
-    private static VideoPlayer Player => Objects.Find("VideoPlayer")!.Get<VideoPlayer>()!;
-
     public VideoPlaybackTests()
     {
         _content.Write("test/XML/Flow.xml", """
@@ -29,6 +26,9 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
         Flow.BackButton = BackButton.Create();
         Flow.AppQuitConfirmationDialog = this;
     }
+
+    private static FlowManager Flow => FlowManager.Instance;
+    private static VideoPlayer Player => Objects.Find("VideoPlayer")!.Get<VideoPlayer>()!;
 
     public void Dispose()
     {

@@ -4,6 +4,11 @@ namespace Kestry.Tests.UI.Widgets;
 
 public sealed class StyleTests
 {
+    private const string Screen = """
+        {"name": "Screen", "components": [{"type": "DialogPromptView"}],
+         "children": [{"name": "Hidden", "active": false, "rect": {}, "components": [{"type": "KUIImage"}, {"type": "GraphicColorStyler", "_target": "#Hidden"}]}]}
+        """;
+
     [Fact]
     public void Colour_scheme_is_generated_from_the_primary_colour()
     {
@@ -42,11 +47,6 @@ public sealed class StyleTests
             """);
         Assert.Equal(KUIStyleMask.Text, Objects.Copy(Resources.Load<KUIButton>("Button")!).ActiveStyleMask);
     }
-
-    private const string Screen = """
-        {"name": "Screen", "components": [{"type": "DialogPromptView"}],
-         "children": [{"name": "Hidden", "active": false, "rect": {}, "components": [{"type": "KUIImage"}, {"type": "GraphicColorStyler", "_target": "#Hidden"}]}]}
-        """;
 
     [Theory]
     [InlineData("""{"type": "KUIStyle", "_styleResource": "Blue"}""", null, "0000FF")]

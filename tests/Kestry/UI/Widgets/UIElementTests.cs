@@ -23,6 +23,10 @@ public sealed class UIElementTests
         }
     }
 
+    private const string Panel = """
+        {"name": "Panel", "rect": {}, "components": [{"type": "UIElementBehaviour", "_id": "Panel" $TRANSITIONS}]}
+        """;
+
     [Fact]
     public void UIService_ignores_the_case_of_IDs_and_can_hide_all_elements_except_some()
     {
@@ -57,10 +61,6 @@ public sealed class UIElementTests
         Assert.False(panels[2].Object.ActiveSelf);
         Assert.Same(panels[1], service.Get("panel"));
     }
-
-    private const string Panel = """
-        {"name": "Panel", "rect": {}, "components": [{"type": "UIElementBehaviour", "_id": "Panel" $TRANSITIONS}]}
-        """;
 
     [Theory]
     [InlineData("", "hidden -; shown +")]

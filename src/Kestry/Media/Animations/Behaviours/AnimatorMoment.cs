@@ -13,10 +13,7 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     /// met.
     /// </summary>
     [Authored] private bool _isOneShot = false;
-    /// <summary>Raises the event only in every n-th loop.</summary>
-    [Authored] private int _iterationInterval { get; set => field = Math.Max(1, value); } = 1;
-    /// <summary>When the event is raised, from 0 (start of the clip) to 1 (end).</summary>
-    [Authored] private float _normalizedTime { get; set => field = Math.Clamp(value, 0, 1); }
+
     /// <summary>Raises the event only while a parameter of the animator is in a certain range.</summary>
     /// <remarks>The maximum is exclusive.</remarks>
     [Authored] private bool _useParameter = false;
@@ -27,6 +24,11 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     private readonly AnimatorStateEventArgs _args = new();
     private bool _hasFired, _hasFiredThisIteration;
     private float _lastFraction;
+
+    /// <summary>Raises the event only in every n-th loop.</summary>
+    [Authored] private int _iterationInterval { get; set => field = Math.Max(1, value); } = 1;
+    /// <summary>When the event is raised, from 0 (start of the clip) to 1 (end).</summary>
+    [Authored] private float _normalizedTime { get; set => field = Math.Clamp(value, 0, 1); }
 
     public event AnimatorStateEvent? Triggered;
 

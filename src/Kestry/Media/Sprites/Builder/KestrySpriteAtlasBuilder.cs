@@ -20,12 +20,12 @@ public sealed class AtlasBuilderResolutionAtlas(float wastage, int width, int he
 public sealed class AtlasBuilderResolution : AssetResolution
 {
     [Authored] private float _reuse;
+    public bool IsFoldout;
 
     public List<AtlasBuilderResolutionAtlas> Atlases { get; } = [];
     public List<string> Textures { get; } = [];
     public List<List<string>> TextureGroups { get; } = [];
     public float Reuse { get => float.IsNaN(_reuse) ? 0 : _reuse; set => _reuse = value; }
-    public bool IsFoldout;
 }
 
 /// <summary>

@@ -4,9 +4,9 @@ namespace Kestry.AgeGates;
 /// <remarks>If none was set, all input is ignored.</remarks>
 public sealed class AccessCodeChallenge : AgeGateChallenge, IAnswerableChallenge
 {
-    public string Answer { get; private set; } = "";
-
     public AccessCodeChallenge() : base("AccessCode") => Reset();
+
+    public string Answer { get; private set; } = "";
 
     public override void Reset()
     {

@@ -8,6 +8,12 @@ public sealed class BirthYearChallenge : AgeGateChallenge
 {
     private const int YearLength = 4;
 
+    public BirthYearChallenge(AgeGateViewUi? ui) : base("BirthYear")
+    {
+        SetupUi(ui);
+        Reset();
+    }
+
     /// <summary>The youngest age that passes. The age gate normally replaces this default with 18.</summary>
     public int AdultAge { get; set; } = 14;
     public int MaxAge { get; set; } = 114;
@@ -19,12 +25,6 @@ public sealed class BirthYearChallenge : AgeGateChallenge
 
     public override int MaxInputLength => YearLength;
     internal override bool CanBeginWithDoubleDigit => false;
-
-    public BirthYearChallenge(AgeGateViewUi? ui) : base("BirthYear")
-    {
-        SetupUi(ui);
-        Reset();
-    }
 
     private static void SetupUi(AgeGateViewUi? ui)
     {
@@ -63,6 +63,8 @@ public sealed class MixedAudienceChallenge : AgeGateChallenge
 {
     private const int MaxAgeLength = 3;
 
+    public MixedAudienceChallenge() : base("Age") => Reset();
+
     public int MinAge { get; set; }
     public int MaxAge { get; set; } = 114;
 
@@ -70,8 +72,6 @@ public sealed class MixedAudienceChallenge : AgeGateChallenge
     public override bool EnableResetInputButton => true;
     public override bool ChallengeOnButtonPress => false;
     public override int MaxInputLength => MaxAgeLength;
-
-    public MixedAudienceChallenge() : base("Age") => Reset();
 
     public override void Reset()
     {

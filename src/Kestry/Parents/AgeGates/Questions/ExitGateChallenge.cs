@@ -15,14 +15,6 @@ public class ExitGateChallenge : AgeGateChallenge
     private readonly AgeGateViewUi? _ui;
     private readonly List<ExitGateShirtGraphic> _challengeGraphics = [];
 
-    protected List<KUIButton> ChallengeButtons { get; } = [];
-    public IReadOnlyList<string> ConfiguredExitGateImages { get; }
-    public string Answer { get; private set; } = "";
-
-    /// <summary>Always 2 wrong answers. Setting it has no effect.</summary>
-    public override int MaxRetryCount { get => MaxFailures; set { } }
-    public override bool IsGuessable => true;
-
     public ExitGateChallenge(AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages)
         : this("ExitGate", ui, configuredImages)
     {
@@ -36,6 +28,14 @@ public class ExitGateChallenge : AgeGateChallenge
     protected ExitGateChallenge(string gateType, AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages)
         : base(gateType) =>
         (_ui, ConfiguredExitGateImages) = (ui, configuredImages ?? []);
+
+    protected List<KUIButton> ChallengeButtons { get; } = [];
+    public IReadOnlyList<string> ConfiguredExitGateImages { get; }
+    public string Answer { get; private set; } = "";
+
+    /// <summary>Always 2 wrong answers. Setting it has no effect.</summary>
+    public override int MaxRetryCount { get => MaxFailures; set { } }
+    public override bool IsGuessable => true;
 
     protected void SetupButtons(AgeGateViewUi ui)
     {

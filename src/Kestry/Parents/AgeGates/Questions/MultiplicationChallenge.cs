@@ -10,10 +10,10 @@ public sealed class MultiplicationChallenge : AgeGateChallenge, IAnswerableChall
 
     private static readonly int[] s_firstFactors = [2, 3, 4, 6, 7, 8, 9], s_secondFactors = [2, 10];
 
+    public MultiplicationChallenge() : base("Multiplication") => Reset();
+
     public string Answer { get; private set; } = "";
     internal override bool CanBeginWithDoubleDigit => false;
-
-    public MultiplicationChallenge() : base("Multiplication") => Reset();
 
     public override void Reset()
     {

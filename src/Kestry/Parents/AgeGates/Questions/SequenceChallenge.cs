@@ -6,11 +6,11 @@ namespace Kestry.AgeGates;
 /// <summary>The default challenge: the player types some digits that are written out as words.</summary>
 public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
 {
+    public SequenceChallenge() : base("Sequence") => Reset();
+
     public int Length { get; set; } = 4;
     public string Answer { get; private set; } = "";
     internal override bool CanBeginWithDoubleDigit => false;
-
-    public SequenceChallenge() : base("Sequence") => Reset();
 
     public override void Reset()
     {

@@ -11,13 +11,6 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     private static readonly Shapes[] s_shapes = [Shapes.Triangle, Shapes.Square, Shapes.Circle, Shapes.Heart];
     private static readonly Colours[] s_colours = [Colours.White, Colours.Grey, Colours.Black];
 
-    protected List<KUIButton> ShapeButtons { get; } = [];
-    public string Answer { get; private set; } = "";
-    public override bool IsGuessable => true;
-
-    /// <summary>Localization key of the question. {0} stands for the answer.</summary>
-    protected virtual string TitleKey => "AGEGATE_SHAPE_{0}";
-
     public ShapeChallenge(AgeGateViewUi? ui) : this()
     {
         if (ui == null) return;
@@ -28,6 +21,13 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     }
 
     protected ShapeChallenge() : base("Shape") { }
+
+    protected List<KUIButton> ShapeButtons { get; } = [];
+    public string Answer { get; private set; } = "";
+    public override bool IsGuessable => true;
+
+    /// <summary>Localization key of the question. {0} stands for the answer.</summary>
+    protected virtual string TitleKey => "AGEGATE_SHAPE_{0}";
 
     protected void SetupButtons(AgeGateViewUi ui)
     {
@@ -85,8 +85,6 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
 /// <summary>A shape challenge that also shows an image of the app that the gate leads to.</summary>
 public sealed class ShapeImageChallenge : ShapeChallenge
 {
-    protected override string TitleKey => "AGEGATE_SHAPE_{0}_2";
-
     public ShapeImageChallenge(AgeGateViewUi? ui, Dictionary<string, object?>? challengeParameters)
     {
         TopTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE");
@@ -98,6 +96,8 @@ public sealed class ShapeImageChallenge : ShapeChallenge
         SetupButtons(ui);
         Reset();
     }
+
+    protected override string TitleKey => "AGEGATE_SHAPE_{0}_2";
 }
 
 /// <summary>Describes the other app to which an age gate leads.</summary>

@@ -11,6 +11,7 @@ namespace Kestry.UI.Scrollers.Draggable;
 /// </remarks>
 public sealed class TrayExample : DraggableScrollItemControllerModuleExample
 {
+    private const float BoxMargins = 120;                    // sum of the margins on both sides of the text
     [Authored] private Camera? _camera = null;
     /// <summary>The tray whose items can be dropped on the table.</summary>
     [Authored] private BaseItemController? _tray = null;
@@ -19,7 +20,6 @@ public sealed class TrayExample : DraggableScrollItemControllerModuleExample
     /// <summary>A box around the text that shows the name of the last touched item.</summary>
     [Authored] private ScalableBox? _box = null;
 
-    private const float BoxMargins = 120;                    // sum of the margins on both sides of the text
     private string? _boxedText;
 
     protected override void OnWake()

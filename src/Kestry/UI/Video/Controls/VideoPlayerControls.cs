@@ -19,6 +19,12 @@ public sealed class VideoPlayerControls : Component
     private Platforms.IButton? _backButton;
     private bool _areControlsVisible, _isPaused;
 
+    public VideoPlayerControls()
+    {
+        _hideDelayTimer.OnDone = Hide;
+        _showDelayTimer.OnDone = Show;
+    }
+
     public event Action? SkipAction;
     public event Action? PauseAction;
     public event Action? ResumeAction;
@@ -49,12 +55,6 @@ public sealed class VideoPlayerControls : Component
         {
             if (_videoSlider != null) _videoSlider.Value = value;
         }
-    }
-
-    public VideoPlayerControls()
-    {
-        _hideDelayTimer.OnDone = Hide;
-        _showDelayTimer.OnDone = Show;
     }
 
     // ---- Show and hide ----

@@ -31,6 +31,11 @@ public class UISlider : SubjectObserver, ITouchable
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool SwallowsTouches = true;
     [Authored] public bool UseMultiTouches = true;
+    [Authored] public float InitialRatio = 0.5f;
+    [Authored] public bool IsHorizontal = true;
+
+    private float _ratio = 0.5f;
+
     /// <summary>The camera that converts touches to positions in the scene.</summary>
     /// <remarks>If null, this is the camera through which the object was touched.</remarks>
     [Authored]
@@ -43,10 +48,6 @@ public class UISlider : SubjectObserver, ITouchable
             TouchableComponent?.TouchHandler.AssignedCamera = value;
         }
     }
-    [Authored] public float InitialRatio = 0.5f;
-    [Authored] public bool IsHorizontal = true;
-
-    private float _ratio = 0.5f;
 
     /// <summary>The ends of the knob's path, in the local space of the slider.</summary>
     public Vector3 MinLocalPosition { get; set; }
