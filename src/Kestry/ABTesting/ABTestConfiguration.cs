@@ -194,7 +194,8 @@ public sealed class ABTestConfiguration : FilterableConfiguration
         _userGroups.Clear();
         foreach (var table in groups.OfType<Hashtable>())
         {
-            var group = new ABTestUserGroup(table["Name"] as string ?? "", table["Variant"] as string ?? "", (table["Configs"] as ArrayList)?.OfType<string>());
+            var configs = (table["Configs"] as ArrayList)?.OfType<string>();
+            var group = new ABTestUserGroup(table["Name"] as string ?? "", table["Variant"] as string ?? "", configs);
             if (!group.IsComplete) continue;
             group.Save();
             _userGroups.Add(group);
@@ -203,7 +204,8 @@ public sealed class ABTestConfiguration : FilterableConfiguration
                 if (_markedConfigs.Add(config))
                     SetUserProperty("CONFIG_" + config.ToUpper(CultureInfo.InvariantCulture), "abTest");
         }
-        _isExistingGroup |= _existingGroupName.Length > 0 && _userGroups.Exists(group => group.Name == _existingGroupName);
+        bool isInExistingGroup = _userGroups.Exists(group => group.Name == _existingGroupName);
+        _isExistingGroup |= _existingGroupName.Length > 0 && isInExistingGroup;
         if (!hadNone || _userGroups.Count == 0) return false;
         if (!IsUserEligible) KestryTelemetry.LogEvent("ABTest_JoinedWhileNotEligible", null, ignoreWhitelist: true);
         return true;

@@ -28,9 +28,9 @@ public sealed class ABTestUserGroup(string name = "", string variant = "", IEnum
     {
         EncryptKeys();
         var saved = SaveManager.Instance;
-        return saved.ContainsEncryptedKey(NameKey) && saved.ContainsEncryptedKey(VariantKey) && saved.ContainsEncryptedKey(ConfigsKey)
-            ? new(saved.Load(NameKey, "")!, saved.Load(VariantKey, "")!, saved.Load(ConfigsKey, "")!.Split(','))
-            : null;
+        string[] keys = [NameKey, VariantKey, ConfigsKey];
+        if (!Array.TrueForAll(keys, saved.ContainsEncryptedKey)) return null;
+        return new(saved.Load(NameKey, "")!, saved.Load(VariantKey, "")!, saved.Load(ConfigsKey, "")!.Split(','));
     }
 
     public static void Delete()

@@ -35,7 +35,8 @@ public sealed class AnalyticsInitializer : ModuleInitializer<AnalyticsSettings>
 
     private void ShowConsole()
     {
-        if (KestryTelemetry.IsConsoleEnabled && Objects.FindFirst<TelemetryConsole>() is null && Resources.Load<SceneObject>(Settings!.TelemetryConsolePath) is { } console) Objects.Copy(console);
+        if (!KestryTelemetry.IsConsoleEnabled || Objects.FindFirst<TelemetryConsole>() is not null) return;
+        if (Resources.Load<SceneObject>(Settings!.TelemetryConsolePath) is { } console) Objects.Copy(console);
     }
 }
 

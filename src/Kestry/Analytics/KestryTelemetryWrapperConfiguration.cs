@@ -48,7 +48,8 @@ public sealed class KestryTelemetryWrapperConfiguration : FilterableConfiguratio
         EmailRecipient = document.Read("EmailRecipient", "")!;
         TimerCutoff = document.Read("TimerCutoff", DefaultCutoff);
         ListOfServices = document.Read<ArrayList>(ServicesKey, null) ?? [];
-        TelemetryServiceManager.UpdateActiveServices(ListOfServices, useAllServices: !document.ContainsKey(ServicesKey));
+        bool useAllServices = !document.ContainsKey(ServicesKey);
+        TelemetryServiceManager.UpdateActiveServices(ListOfServices, useAllServices);
         PackagesUserProperties = [.. s_defaultModules, .. (document.Read<ArrayList>("ModulesUserProperties", null) ?? []).OfType<string>()];
         IsEventNameCollectionEnabled = false;
     }

@@ -46,9 +46,10 @@ public class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
+        bool isRequested = string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase);
         // Ignore characters that were not requested. But a character with an unknown ID is the requested one: its
         // template contains a wrong ID.
-        if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
+        if (!isRequested && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);
     }

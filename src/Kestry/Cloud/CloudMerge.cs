@@ -38,7 +38,8 @@ internal static class CloudMerge
     /// The player has changed the value on this device (SyncState.Changed)    the value on this device survives
     /// The number in the cloud is higher                                      the value in the cloud survives
     /// The value on this device was never synchronized                        the value on this device survives
-    /// Otherwise: another device has changed the value in the cloud           both stay, until the next change on this device replaces the one in the cloud
+    /// Otherwise: another device has changed the value in the cloud           both stay, until the next change on this
+    ///                                                                        device replaces the one in the cloud
     /// </code>
     /// </remarks>
     /// <param name="onDevice">Null if there is no value.</param>

@@ -55,13 +55,26 @@ public sealed class KeyValue
         var text = Convert.ToString(value, CultureInfo.InvariantCulture);
         return type switch
         {
-            Int => int.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int whole) ? whole.ToString(CultureInfo.InvariantCulture) : null,
-            // Earlier versions saved numbers with the decimal separator of the device's language, such as "1,5".
-            Float => float.TryParse(text?.Replace(',', '.'), NumberStyles.Float, CultureInfo.InvariantCulture, out float number) ? number.ToString(CultureInfo.InvariantCulture) : null,
+            Int => TextOfInt(text),
+            Float => TextOfFloat(text),
             String => text,
             // The name of the type is unknown, probably misspelt, so other devices could not read the value.
             _ => null
         };
+    }
+
+    private static string? TextOfInt(string? text)
+    {
+        bool isInt = int.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int number);
+        return isInt ? number.ToString(CultureInfo.InvariantCulture) : null;
+    }
+
+    private static string? TextOfFloat(string? text)
+    {
+        // Earlier versions saved numbers with the decimal separator of the device's language, such as "1,5".
+        var digits = text?.Replace(',', '.');
+        bool isFloat = float.TryParse(digits, NumberStyles.Float, CultureInfo.InvariantCulture, out float number);
+        return isFloat ? number.ToString(CultureInfo.InvariantCulture) : null;
     }
 
     public override string ToString() => $"{KeyName} ({Type}{(IsEncrypted ? ", encrypted" : "")})";
@@ -88,7 +101,8 @@ public sealed class TableKey
     public static bool IsKeyWildcardValid(string wildcard, string keyName)
     {
         var text = wildcard.Replace("*", "");
-        return wildcard.EndsWith(Wildcard) && keyName.StartsWith(text, StringComparison.Ordinal) || wildcard.StartsWith(Wildcard) && keyName.EndsWith(text, StringComparison.Ordinal);
+        if (wildcard.EndsWith(Wildcard) && keyName.StartsWith(text, StringComparison.Ordinal)) return true;
+        return wildcard.StartsWith(Wildcard) && keyName.EndsWith(text, StringComparison.Ordinal);
     }
 
     public TableKey Copy() => new() { TableName = TableName, SaveKeys = [.. SaveKeys.Select(key => key.Copy())] };

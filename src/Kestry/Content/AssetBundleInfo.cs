@@ -8,7 +8,16 @@ namespace Kestry.Assets;
 /// Version of the file format. The names contain the engine versions that write it: "Format10To25" is written by
 /// versions 1.0 to 2.5.
 /// </summary>
-public enum AssetBundleFormat { Unknown = 0, Format10To25 = 1, Format26To34 = 2, Format35To40 = 3, Format41To46 = 4, Format50To52 = 5, Format53AndAbove = 6 }
+public enum AssetBundleFormat
+{
+    Unknown = 0,
+    Format10To25 = 1,
+    Format26To34 = 2,
+    Format35To40 = 3,
+    Format41To46 = 4,
+    Format50To52 = 5,
+    Format53AndAbove = 6
+}
 
 /// <summary>Reads the header of a bundle file, to check whether the file is complete.</summary>
 /// <remarks>Not used by this app.</remarks>

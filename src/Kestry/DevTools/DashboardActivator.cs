@@ -84,7 +84,8 @@ public sealed class DashboardActivator : Component
         bool isTurned = screen != _measuredScreen && screen == new Vector2(_measuredScreen.Y, _measuredScreen.X);
         if (!isTurned) _measuredScreen = screen;
         var corner = _measuredScreen - _hitZone * _measuredScreen;
-        return isTurned ? position.X >= corner.Y && position.Y >= corner.X : position.X >= corner.X && position.Y >= corner.Y;
+        if (isTurned) corner = new(corner.Y, corner.X);
+        return position.X >= corner.X && position.Y >= corner.Y;
     }
 
     /// <summary>Counts a tap in the corner. After the third quick one, opens the dashboard if it is allowed.</summary>

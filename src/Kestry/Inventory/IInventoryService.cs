@@ -36,6 +36,8 @@ public interface IInventoryService
     void Revoke(ItemCollection collection, IItemPack pack);
 
     /// <summary>Loads a configuration with custom data for items, and adds the data to their definitions.</summary>
-    void AppendCustomItemDataAsync<TConfiguration, T>(Action? completed) where TConfiguration : CustomItemDataConfiguration<T> where T : class, ICustomItemData;
+    void AppendCustomItemDataAsync<TConfiguration, T>(Action? completed)
+        where TConfiguration : CustomItemDataConfiguration<T>
+        where T : class, ICustomItemData;
     void DetachCustomItemData<T>() where T : class, ICustomItemData;
 }

@@ -12,8 +12,10 @@ public sealed class InventoryInitializer : ModuleInitializer
 
     protected override void InitializeModule()
     {
-        var catalogue = KnownTypes.FindAll(typeof(IItemCatalogue)).Select(Create<IItemCatalogue>).FirstOrDefault(static instance => instance is not null);
-        CoreServices.Set<IInventoryService>(new InventoryService(CreateDefinitions(catalogue is not null), new InventoryConfiguration(), catalogue));
+        var catalogue = KnownTypes.FindAll(typeof(IItemCatalogue))
+            .Select(Create<IItemCatalogue>).FirstOrDefault(static instance => instance is not null);
+        var definitions = CreateDefinitions(catalogue is not null);
+        CoreServices.Set<IInventoryService>(new InventoryService(definitions, new InventoryConfiguration(), catalogue));
         // The first load of a collection is slow. Load all of them in the background and discard the results, so that
         // later loads are fast.
         foreach (var id in ItemCollection.StoredIds()) FrameLoop.Work(() => ItemCollection.Load(id), static _ => { });

@@ -156,7 +156,10 @@ public sealed class ItemCollection : ICollection<IItem>
     public IItem? Get(string itemID, string? instanceID)
     {
         ArgumentNullException.ThrowIfNull(itemID);
-        return GetWhere(item => HasId(item, itemID) && string.Equals(item.InstanceID, instanceID, StringComparison.OrdinalIgnoreCase));
+        return GetWhere(IsRequested);
+
+        bool IsRequested(IItem item) =>
+            HasId(item, itemID) && string.Equals(item.InstanceID, instanceID, StringComparison.OrdinalIgnoreCase);
     }
 
     public List<IItem> GetAll(string id)
@@ -218,7 +221,8 @@ public sealed class ItemCollection : ICollection<IItem>
     public static ItemCollection? Load(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return GetFilePath(id) is { Length: > 0 } path && SafeFile.Exists(path) ? ItemCollectionReader.ReadFromFile(path) : null;
+        var path = GetFilePath(id);
+        return path.Length > 0 && SafeFile.Exists(path) ? ItemCollectionReader.ReadFromFile(path) : null;
     }
 
     public static void Save(ItemCollection collection)
@@ -243,10 +247,16 @@ public sealed class ItemCollection : ICollection<IItem>
     public static string GetFilePath(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return id.Length > 0 && id.All(static c => char.IsLetterOrDigit(c) || c is '_' or '-' or ' ') ? Path.Combine(Folder, id + FileExtension) : "";
+        bool isValid = id.Length > 0 && id.All(static c => char.IsLetterOrDigit(c) || c is '_' or '-' or ' ');
+        return isValid ? Path.Combine(Folder, id + FileExtension) : "";
     }
 
-    public static IEnumerable<string> StoredIds() => Directory.Exists(Folder) ? Directory.GetFiles(Folder, "*" + FileExtension).Select(static file => Path.GetFileNameWithoutExtension(file)) : [];
+    public static IEnumerable<string> StoredIds()
+    {
+        if (!Directory.Exists(Folder)) return [];
+        var files = Directory.GetFiles(Folder, "*" + FileExtension);
+        return files.Select(static file => Path.GetFileNameWithoutExtension(file));
+    }
 
     private static string Folder => Path.Combine(App.PersistentFolder, "Inventory");
 }

@@ -56,13 +56,19 @@ public sealed class LaunchTelemetryAction : ScriptableAction
         SetPlayTimeProperty("TOTAL_NB_ACTIVE_DAYS", static t => t.ActiveDays);
 
         TelemetryServiceManager.SetUserProperty("APP_VERSION", App.Version);
-        TelemetryServiceManager.SetUserProperty("BUILD_NUMBER", CoreServices.Get<IApplicationService>()?.Revision is { Length: > 0 } revision ? revision : "dev");
+        var revision = CoreServices.Get<IApplicationService>()?.Revision;
+        TelemetryServiceManager.SetUserProperty("BUILD_NUMBER", string.IsNullOrEmpty(revision) ? "dev" : revision);
         TelemetryLocationInfo.InfoChanged += TelemetryServiceManager.UpdateUserProperties;
         TelemetryLocationInfo.Initialize();
         TriggerTelemetryEvents();
     }
 
-    private static void SetPlayTimeProperty(string key, Func<PlayTimeTracking, int> read) => TelemetryServiceManager.SetUserProperty(key, () => TextOf(PlayTimeTrackerEvents.PlayTimeTracking is { } t ? read(t) : 0));
+    private static void SetPlayTimeProperty(string key, Func<PlayTimeTracking, int> read)
+    {
+        TelemetryServiceManager.SetUserProperty(key, Read);
+
+        string Read() => TextOf(PlayTimeTrackerEvents.PlayTimeTracking is { } t ? read(t) : 0);
+    }
 
     private static void TriggerTelemetryEvents()
     {
@@ -95,7 +101,8 @@ public sealed class LaunchTelemetryAction : ScriptableAction
     {
         if (s_daysSinceLastLaunch.Length > 0) return s_daysSinceLastLaunch;
         var (saved, now) = (SaveManager.Instance, Clock.UtcNow.ToLocalTime());
-        int days = DateTime.TryParse(saved.Load(LastLaunchKey, ""), CultureInfo.InvariantCulture, out var last) ? Math.Max(0, (now.Date - last.Date).Days) : 0;
+        bool isKnown = DateTime.TryParse(saved.Load(LastLaunchKey, ""), CultureInfo.InvariantCulture, out var last);
+        int days = isKnown ? Math.Max(0, (now.Date - last.Date).Days) : 0;
         saved.Save(LastLaunchKey, now.ToString("d", CultureInfo.InvariantCulture));
         return s_daysSinceLastLaunch = TextOf(days);
     }

@@ -28,10 +28,12 @@ public sealed class LocalizationInitializer : ModuleInitializer<LocalizationSett
     private List<LocalizedFont?> GetFonts()
     {
         List<LocalizedFont?> fonts = [.. Settings?.Fonts ?? []];
-        bool hasHindi = fonts.Exists(static font => font?.Locales.Exists(static locale => locale is not null && locale.Language == s_hindi) == true);
+        bool hasHindi = fonts.Exists(static font => font?.Locales.Exists(IsHindi) == true);
         // Only Hindi needs a font of its own. All other languages can be displayed with system fonts.
         if (!hasHindi && Resources.Load<Font>(HindiFont) is { } font)
             fonts.Add(new LocalizedFont(font, [new Locale(s_hindi)]));
         return fonts;
     }
+
+    private static bool IsHindi(Locale? locale) => locale is not null && locale.Language == s_hindi;
 }

@@ -22,7 +22,13 @@ public sealed class LocalizedFont
     [Authored] public List<Font?> ReplacedFonts { get; private set; } = [];
 
     /// <summary>The languages, the replaced fonts and this font, for example "ja, ko: Hopround → Meadow".</summary>
-    public string Name =>
-        (Locales.Count > 0 ? string.Join(", ", Locales.Select(locale => locale?.ID)) + ": " : "") +
-        (ReplacedFonts.Count > 0 ? string.Join(", ", ReplacedFonts.Select(font => font?.Name)) : "*") + " " + (Font is null ? "" : "→ " + Font.Name);
+    public string Name
+    {
+        get
+        {
+            var locales = Locales.Count > 0 ? string.Join(", ", Locales.Select(locale => locale?.ID)) + ": " : "";
+            var replaced = ReplacedFonts.Count > 0 ? string.Join(", ", ReplacedFonts.Select(font => font?.Name)) : "*";
+            return locales + replaced + " " + (Font is null ? "" : "→ " + Font.Name);
+        }
+    }
 }

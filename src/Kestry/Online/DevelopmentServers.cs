@@ -25,9 +25,12 @@ public static class DevelopmentServers
     /// The folder in which the local development servers save their address and their public key. It is next to the
     /// data folders of the publisher's apps, not inside one of them.
     /// </summary>
-    public static string Folder { get; set; } = Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestry servers");
+    public static string Folder { get; set; } = Path.Combine(DataFolder, "Kestry servers");
 
     internal static bool AreInUse { get; private set; }
+
+    private static string DataFolder => Environment.GetFolderPath(
+        Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create);
 
     public static string AddressFile => Path.Combine(Folder, "Address.txt");
     public static string PublicKeyFile => Path.Combine(Folder, "PublicKey.xml");
@@ -35,13 +38,21 @@ public static class DevelopmentServers
     /// <summary>Connects to the servers on this machine. Has to be called before the modules are initialized.</summary>
     public static void Connect()
     {
-        if (!File.Exists(AddressFile) || !File.Exists(PublicKeyFile) || !Uri.TryCreate(File.ReadAllText(AddressFile).Trim(), UriKind.Absolute, out var address) || !address.IsLoopback)
+        if (ReadAddress() is not { } address)
         {
             Log.Warning("No development servers found, the game runs without them. Start them with \"dotnet run --project tests/Servers\"");
             return;
         }
         Connect(address, File.ReadAllText(PublicKeyFile));
         Watch(address.Port);
+    }
+
+    /// <summary>Returns null if the servers have not been started on this machine.</summary>
+    private static Uri? ReadAddress()
+    {
+        if (!File.Exists(AddressFile) || !File.Exists(PublicKeyFile)) return null;
+        var text = File.ReadAllText(AddressFile).Trim();
+        return Uri.TryCreate(text, UriKind.Absolute, out var address) && address.IsLoopback ? address : null;
     }
 
     /// <summary>
@@ -51,7 +62,10 @@ public static class DevelopmentServers
     public static void Connect(Uri address, string publicKey)
     {
         ArgumentNullException.ThrowIfNull(address);
-        if (OnlineServices.Instance is not { } services || FrameworkSettings.Instance?.Get<ConfigurationsSettings>() is not { } settings) throw new InvalidOperationException("The content has no \"Online/Services\" or no \"Settings/Configurations\".");
+        var services = OnlineServices.Instance;
+        var settings = FrameworkSettings.Instance?.Get<ConfigurationsSettings>();
+        if (services is null || settings is null)
+            throw new InvalidOperationException("The content has no \"Online/Services\" or no \"Settings/Configurations\".");
         services.ProductionURL = services.DevelopmentURL = address.AbsoluteUri;
         services.PublicKey = publicKey;
         services.AccountsURL = address.AbsoluteUri + "accounts";

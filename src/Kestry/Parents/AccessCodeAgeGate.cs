@@ -38,7 +38,12 @@ public sealed class AccessCodeAgeGate : ScriptableSingleton<AccessCodeAgeGate>
     /// <summary>Opens the gate. The callback is only called if the player enters the correct code.</summary>
     public static void Show(Action callback)
     {
-        var gate = new AgeGateBuilder { ChallengeType = AgeGateChallengeType.AccessCode, ShowLeavingAgeGate = false, MaxAttempts = 1 };
+        var gate = new AgeGateBuilder
+        {
+            ChallengeType = AgeGateChallengeType.AccessCode,
+            ShowLeavingAgeGate = false,
+            MaxAttempts = 1
+        };
         gate.Succeeded += callback;
         gate.ShowAgeGate();
     }

@@ -17,7 +17,8 @@ public enum AgeGateChallengeType
     /// The type that is set in the remote configuration "AgeGate" or, if none is set there, <see cref="Sequence"/>.
     /// </summary>
     Default,
-    Age, BirthYear, Multiplication, Sequence, Shape, CustomMixedAudienceGate, ShapeImage, AccessCode, ExitGate, ExitShapeImage
+    Age, BirthYear, Multiplication, Sequence, Shape, CustomMixedAudienceGate, ShapeImage, AccessCode,
+    ExitGate, ExitShapeImage
 }
 
 public enum AgeGateChallengeResult { Success, Failed, Cancelled }
@@ -103,8 +104,11 @@ public sealed class AgeGateBuilder
     }
 
     /// <summary>Returns true if the action has started or is queued.</summary>
-    public static bool TriggerFlowAction(string? action, Dictionary<string, object?>? parameters) =>
-        !string.IsNullOrEmpty(action) && !FlowManager.IsInstanceNull && (FlowManager.Instance.TriggerAction(action, parameters) || FlowManager.Instance.IsActionWaiting(action));
+    public static bool TriggerFlowAction(string? action, Dictionary<string, object?>? parameters)
+    {
+        if (string.IsNullOrEmpty(action) || FlowManager.IsInstanceNull) return false;
+        return FlowManager.Instance.TriggerAction(action, parameters) || FlowManager.Instance.IsActionWaiting(action);
+    }
 
     public static void SafeInvoke(Action? callback) => Guard.Raise(callback);
 

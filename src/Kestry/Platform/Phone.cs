@@ -15,7 +15,7 @@ public sealed class Phone
     public string Release { get; set; } = "13.0";
     /// <summary>The version of the app as a single number, such as 10203 for version 1.2.3.</summary>
     /// <remarks>Negative if the app has no version code.</remarks>
-    public int VersionCode { get; set; } = App.Version.Split('.').Aggregate(0, static (code, part) => code * 100 + int.Parse(part, CultureInfo.InvariantCulture));
+    public int VersionCode { get; set; } = VersionCodeOf(App.Version);
     /// <summary>The package names of all installed apps. Null if the device does not report them.</summary>
     public IReadOnlyList<string>? InstalledPackages { get; set; } = [App.Identifier];
     /// <summary>The language and region of the device, such as "pt-BR". Empty if unknown.</summary>
@@ -36,4 +36,10 @@ public sealed class Phone
     public Action<Action<string>>? PhotoPicker { get; set; }
     /// <summary>The maximum size that the app has requested for picked photos.</summary>
     public PhotoGalleryImageQuality PhotoQuality { get; set; }
+
+    private static int VersionCodeOf(string version)
+    {
+        var parts = version.Split('.').Select(static part => int.Parse(part, CultureInfo.InvariantCulture));
+        return parts.Aggregate(0, static (code, part) => code * 100 + part);
+    }
 }

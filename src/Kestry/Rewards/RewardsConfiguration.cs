@@ -28,7 +28,8 @@ public sealed class RewardsConfiguration : FilterableConfiguration
     {
         // Keep the tables if the document is unchanged, because other code may have added rewards to them.
         if (document.IsEqualByValue(Configuration)) return;
-        _tables = document.Values.GetValue<Hashtable>(nameof(Data.Tables))?.ToDictionary<string, RewardTable>(ToTable) ?? [];
+        var tables = document.Values.GetValue<Hashtable>(nameof(Data.Tables));
+        _tables = tables?.ToDictionary<string, RewardTable>(ToTable) ?? [];
     }
 
     // Ignores rewards that require no points, because they would be earned endlessly.
@@ -38,7 +39,11 @@ public sealed class RewardsConfiguration : FilterableConfiguration
         foreach (var entry in json as IList ?? Array.Empty<object>())
         {
             var values = entry as Hashtable ?? [];
-            var reward = new RewardTableEntry { RewardID = values.GetValue<string>("RewardID"), Threshold = values.GetValue("Threshold", 0) };
+            var reward = new RewardTableEntry
+            {
+                RewardID = values.GetValue<string>("RewardID"),
+                Threshold = values.GetValue("Threshold", 0)
+            };
             if (reward is { RewardID.Length: > 0, Threshold: >= 1 })
                 table.Add(reward);
             else

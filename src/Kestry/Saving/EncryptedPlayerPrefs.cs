@@ -23,8 +23,10 @@ public static class EncryptedPlayerPrefs
         if (!Preferences.Has(GetHashString(key))) return null;
         try
         {
-            var text = Encoding.UTF8.GetString(Cipher().Decrypt(Convert.FromBase64String(Preferences.GetText(GetHashString(key)))));
-            int begin = key.Length.ToString(CultureInfo.InvariantCulture).Length, end = text.Length - App.DeviceId.Length;
+            var encrypted = Convert.FromBase64String(Preferences.GetText(GetHashString(key)));
+            var text = Encoding.UTF8.GetString(Cipher().Decrypt(encrypted));
+            int begin = key.Length.ToString(CultureInfo.InvariantCulture).Length;
+            int end = text.Length - App.DeviceId.Length;
             return end < begin ? null : text[begin..end];
         }
         catch (Exception e) when (e is FormatException or CryptographicException)
@@ -36,8 +38,11 @@ public static class EncryptedPlayerPrefs
     public static void RemoveKey(string key) => Preferences.Delete(GetHashString(key));
 
     // SHA-1 and RC2 are outdated, but existing preferences were written with them.
-    private static string GetHashString(string input) =>
-        Convert.ToHexString(SHA1.HashData(Encoding.UTF8.GetBytes(SaltTokens.PreferencesPrefix + App.DeviceId + input + SaltTokens.PreferencesSuffix)));
+    private static string GetHashString(string input)
+    {
+        var text = SaltTokens.PreferencesPrefix + App.DeviceId + input + SaltTokens.PreferencesSuffix;
+        return Convert.ToHexString(SHA1.HashData(Encoding.UTF8.GetBytes(text)));
+    }
 
     private static Rc2 Cipher() =>
         new(Encoding.UTF8.GetBytes(App.DeviceId[..10]), Encoding.UTF8.GetBytes(App.DeviceId[^10..]).AsSpan(0, 8));

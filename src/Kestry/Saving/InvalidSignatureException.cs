@@ -16,10 +16,21 @@ public sealed class InvalidSignatureException(byte[]? signature, byte[]? expecte
 
     /// <summary>The keys of the signed data, separated by commas, without their values.</summary>
     /// <remarks>Null if there is no data.</remarks>
-    public string? SignedKeys => SignedData is null ? null : string.Join(",", SignedData.HashtableFromJson().Keys.Cast<string>().Order(StringComparer.Ordinal));
+    public string? SignedKeys
+    {
+        get
+        {
+            var keys = SignedData?.HashtableFromJson().Keys.Cast<string>();
+            return keys is null ? null : string.Join(",", keys.Order(StringComparer.Ordinal));
+        }
+    }
 
-    public override string ToString() =>
-        $"Signature=\"{(Signature is null ? "" : Digest(Signature))}\", Expected=\"{(ExpectedSignature is null ? "" : Convert.ToBase64String(ExpectedSignature))}\", SignedData=\"{SignedKeys}\"";
+    public override string ToString()
+    {
+        var signature = Signature is null ? "" : Digest(Signature);
+        var expected = ExpectedSignature is null ? "" : Convert.ToBase64String(ExpectedSignature);
+        return $"Signature=\"{signature}\", Expected=\"{expected}\", SignedData=\"{SignedKeys}\"";
+    }
 
     internal static string Digest(byte[] signature) => Convert.ToHexString(SHA256.HashData(signature).AsSpan(0, 4));
 }

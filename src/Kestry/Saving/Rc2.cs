@@ -80,7 +80,7 @@ internal sealed class Rc2
         {
             for (int i = 0; i < 4; i++)
             {
-                ushort mixed = (ushort)(r[i] + _expandedKey[j++] + (r[(i + 3) & 3] & r[(i + 2) & 3]) + (~r[(i + 3) & 3] & r[(i + 1) & 3]));
+                ushort mixed = (ushort)(r[i] + _expandedKey[j++] + MixOthers(r, i));
                 r[i] = ushort.RotateLeft(mixed, Shifts[i]);
             }
             if (round is 4 or 10)
@@ -96,12 +96,16 @@ internal sealed class Rc2
             for (int i = 3; i >= 0; i--)
             {
                 ushort mixed = ushort.RotateRight(r[i], Shifts[i]);
-                r[i] = (ushort)(mixed - _expandedKey[j--] - (r[(i + 3) & 3] & r[(i + 2) & 3]) - (~r[(i + 3) & 3] & r[(i + 1) & 3]));
+                r[i] = (ushort)(mixed - _expandedKey[j--] - MixOthers(r, i));
             }
             if (round is 5 or 11)
                 for (int i = 3; i >= 0; i--) r[i] -= _expandedKey[r[(i + 3) & 3] & 63];
         }
     }
+
+    /// <summary>Combines the other three numbers of the block.</summary>
+    private static int MixOthers(ReadOnlySpan<ushort> r, int i) =>
+        (r[(i + 3) & 3] & r[(i + 2) & 3]) + (~r[(i + 3) & 3] & r[(i + 1) & 3]);
 
     private static void Read(ReadOnlySpan<byte> from, Span<ushort> into)
     {

@@ -14,9 +14,14 @@ public sealed partial class SaveManager
     /// </summary>
     public static EncryptedSaveFile? LoadEncryptedSaveFile()
     {
-        foreach (var folder in (string?[])[AndroidFileStorage.GetInternalFilesPath(), AndroidFileStorage.GetExternalFilesPath()])
-            if (!string.IsNullOrEmpty(folder) && AndroidFileStorage.FileExists(Path.Combine(folder, SaveFileDirectoryName, EncryptedSaveFileName + EncryptedSaveFileExtension)))
-                return new(SaveFileDirectoryName, EncryptedSaveFileName);
+        const string file = EncryptedSaveFileName + EncryptedSaveFileExtension;
+        string?[] folders = [AndroidFileStorage.GetInternalFilesPath(), AndroidFileStorage.GetExternalFilesPath()];
+        foreach (var folder in folders)
+        {
+            if (string.IsNullOrEmpty(folder)) continue;
+            var path = Path.Combine(folder, SaveFileDirectoryName, file);
+            if (AndroidFileStorage.FileExists(path)) return new(SaveFileDirectoryName, EncryptedSaveFileName);
+        }
         return null;
     }
 
@@ -39,11 +44,15 @@ public sealed partial class SaveManager
                 if (isDone) SharedSaveFile.Replace(destination.FilePath, data);
             }
         }
-        catch (Exception e) when (e is IOException or FormatException or OverflowException or Exceptions.InvalidSignatureException)
+        catch (Exception e)
+            when (e is IOException or FormatException or OverflowException or Exceptions.InvalidSignatureException)
         {
             SaveManagerTelemetry.LogException(SharedSaveFile.LogType, SavingTelemetryEventType.ModuleUpdateFailure, e);
         }
-        SaveManagerTelemetry.LogEvent(SharedSaveFile.LogType, isDone ? SavingTelemetryEventType.ModuleUpdateSuccess : SavingTelemetryEventType.ModuleUpdateFailure);
+        var result = isDone
+            ? SavingTelemetryEventType.ModuleUpdateSuccess
+            : SavingTelemetryEventType.ModuleUpdateFailure;
+        SaveManagerTelemetry.LogEvent(SharedSaveFile.LogType, result);
         if (isDone) source.Delete();
     }
 }

@@ -20,8 +20,9 @@ namespace Kestry.Saving;
 [UnscaledTime]
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
 {
-    public const string SaveFileDirectoryName = "SaveManager", EncryptedSaveFileName = "appSaveFile", EncryptedSaveFileExtension = EncryptedSaveFile.FileExtension,
-        SignedSaveFileExtension = ".ssf", SignedSaveFileBackupExtension = ".ssfbackup";
+    public const string SaveFileDirectoryName = "SaveManager", EncryptedSaveFileName = "appSaveFile";
+    public const string EncryptedSaveFileExtension = EncryptedSaveFile.FileExtension;
+    public const string SignedSaveFileExtension = ".ssf", SignedSaveFileBackupExtension = ".ssfbackup";
 
     private readonly Dictionary<string, object?> _overrides = [];
     private readonly ConcurrentQueue<(string? Key, object? Value)> _saveQueue = new();
@@ -95,8 +96,11 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     }
 
     /// <summary>Also loads values that were saved as an int or a float.</summary>
-    public long Load(string key, long defaultValue) =>
-        long.TryParse(Load(key, null), CultureInfo.InvariantCulture, out long saved) ? saved : Preferences.Get(key) switch { int whole => whole, float number => (long)number, _ => defaultValue };
+    public long Load(string key, long defaultValue)
+    {
+        if (long.TryParse(Load(key, null), CultureInfo.InvariantCulture, out long saved)) return saved;
+        return Preferences.Get(key) switch { int whole => whole, float number => (long)number, _ => defaultValue };
+    }
 
     public float Load(string key, float defaultValue)
     {

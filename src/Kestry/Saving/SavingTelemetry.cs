@@ -2,7 +2,15 @@ namespace Kestry.Saving.Analytics;
 
 public enum SavingTelemetryEventType
 {
-    MismatchedHash, MismatchedLegacyHash, HashWriteException, SaveFileWriteException, HashReadException, SaveFileReadException, ModuleUpdateSuccess, ModuleUpdateFailure, LegacyLoadingFailure
+    MismatchedHash,
+    MismatchedLegacyHash,
+    HashWriteException,
+    SaveFileWriteException,
+    HashReadException,
+    SaveFileReadException,
+    ModuleUpdateSuccess,
+    ModuleUpdateFailure,
+    LegacyLoadingFailure
 }
 
 public sealed class TelemetryEvent

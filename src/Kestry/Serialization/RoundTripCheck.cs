@@ -22,7 +22,8 @@ internal sealed class RoundTripCheck
 
     /// <summary>Objects that were already compared, with their deserialized copies.</summary>
     /// <remarks>If data was lost, Loss describes the difference.</remarks>
-    private readonly Dictionary<object, (object Read, string? Loss)> _compared = new(ReferenceEqualityComparer.Instance);
+    private readonly Dictionary<object, (object Read, string? Loss)> _compared =
+        new(ReferenceEqualityComparer.Instance);
 
     /// <summary>Throws if data would be lost, so that the loss is noticed now, and not at the next launch.</summary>
     /// <param name="read">Deserializes the object from the data that was just written.</param>

@@ -11,7 +11,8 @@ public sealed class SerializableType : IEquatable<SerializableType>
     public string? TypeName { get => _typeName; set => _typeName = value; }
 
     public bool Equals(SerializableType? other) => other is not null
-        && string.Equals(_assemblyName, other._assemblyName, StringComparison.OrdinalIgnoreCase) && string.Equals(_typeName, other._typeName, StringComparison.OrdinalIgnoreCase);
+        && string.Equals(_assemblyName, other._assemblyName, StringComparison.OrdinalIgnoreCase)
+        && string.Equals(_typeName, other._typeName, StringComparison.OrdinalIgnoreCase);
     public override bool Equals(object? other) => Equals(other as SerializableType);
     public static bool operator ==(SerializableType? a, SerializableType? b) => a is null ? b is null : a.Equals(b);
     public static bool operator !=(SerializableType? a, SerializableType? b) => !(a == b);

@@ -102,7 +102,11 @@ public sealed class SettingsConfiguration : FilterableConfiguration
     /// <summary>
     /// Returns the text, followed by a line with the address of the web page for further questions, if there is one.
     /// </summary>
-    public string GetHelpAndFaq() => _helpAndFaq?.Text is { } text ? GetMoreFaqUrl() is { Length: > 0 } url ? $"{text.TrimEnd('\n')}\n{url}" : text : "";
+    public string GetHelpAndFaq()
+    {
+        if (_helpAndFaq?.Text is not { } text) return "";
+        return GetMoreFaqUrl() is { Length: > 0 } url ? $"{text.TrimEnd('\n')}\n{url}" : text;
+    }
 
     // ---- Loading ----
 

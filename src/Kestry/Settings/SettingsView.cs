@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kestry.Cameras;
 using Kestry.UI;
 
@@ -57,7 +58,8 @@ public sealed class SettingsView : KUIView
     {
         if (configuration is null) return;
         SetConfiguration(configuration);
-        configuration.WarnAboutUnknownSections(Object.AllInChildren<SettingsSection>(inactive: true).Select(static section => section.RowId));
+        var sections = Object.AllInChildren<SettingsSection>(inactive: true);
+        configuration.WarnAboutUnknownSections(sections.Select(static section => section.RowId));
         SetStyle(Style);
         UpdateNavigation();
     }
@@ -99,7 +101,8 @@ public sealed class SettingsView : KUIView
     private void Place(SceneObject row)
     {
         int count = _content!.Children.Count;
-        if (row.Name.Length < 5 || !int.TryParse(row.Name.AsSpan(3, 2), System.Globalization.NumberStyles.None, System.Globalization.CultureInfo.InvariantCulture, out int index))
+        var digits = row.Name.Length < 5 ? default : row.Name.AsSpan(3, 2);
+        if (!int.TryParse(digits, NumberStyles.None, CultureInfo.InvariantCulture, out int index))
         {
             row.Transform.SiblingIndex = Math.Max(0, count - 2);
             return;

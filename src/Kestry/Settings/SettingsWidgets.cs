@@ -16,9 +16,12 @@ public sealed class SettingsVersionText : Component
         if (_text != null) _text.Value = GetVersion();
     }
 
-    public static string GetVersion() =>
-        CoreServices.Get<IApplicationService>() is { } program && !string.IsNullOrWhiteSpace(program.Version) && !string.IsNullOrWhiteSpace(program.Revision)
-            ? $"{program.Version} {program.Revision}" : "dev";
+    public static string GetVersion()
+    {
+        if (CoreServices.Get<IApplicationService>() is not { } program) return "dev";
+        if (string.IsNullOrWhiteSpace(program.Version) || string.IsNullOrWhiteSpace(program.Revision)) return "dev";
+        return $"{program.Version} {program.Revision}";
+    }
 }
 
 /// <summary>Hides the logo of the rating board if the configuration says so.</summary>

@@ -35,17 +35,46 @@ public static class UserPreferences
     public static string VoiceoversEnabledKey { private get; set; } = "";
     public static string MobileDataEnabledKey { private get; set; } = "";
 
-    private static void UseDefaultKeys() =>
-        (MusicEnabledKey, SoundEffectsEnabledKey, VoiceoversEnabledKey, MobileDataEnabledKey) = ("MusicEnabled", "SoundEffectsEnabled", "VoiceoversEnabled", "MobileDataEnabled");
+    private static void UseDefaultKeys()
+    {
+        MusicEnabledKey = "MusicEnabled";
+        SoundEffectsEnabledKey = "SoundEffectsEnabled";
+        VoiceoversEnabledKey = "VoiceoversEnabled";
+        MobileDataEnabledKey = "MobileDataEnabled";
+    }
 
     // ---- Options ----
 
-    public static bool MusicEnabled { get => Load<bool>(MusicEnabledKey, true); set => SetMusicEnabled(value, true); }
-    public static bool SoundEffectsEnabled { get => Load<bool>(SoundEffectsEnabledKey, true); set => SetSoundEffectsEnabled(value, true); }
-    public static bool VoiceoversEnabled { get => Load<bool>(VoiceoversEnabledKey, true); set => SetVoiceoversEnabled(value, true); }
+    public static bool MusicEnabled
+    {
+        get => Load<bool>(MusicEnabledKey, true);
+        set => SetMusicEnabled(value, true);
+    }
+
+    public static bool SoundEffectsEnabled
+    {
+        get => Load<bool>(SoundEffectsEnabledKey, true);
+        set => SetSoundEffectsEnabled(value, true);
+    }
+
+    public static bool VoiceoversEnabled
+    {
+        get => Load<bool>(VoiceoversEnabledKey, true);
+        set => SetVoiceoversEnabled(value, true);
+    }
+
     /// <summary>This option is saved, but has no effect in this app.</summary>
-    public static bool MobileDataEnabled { get => Load<bool>(MobileDataEnabledKey, false); set => Save(MobileDataEnabledKey, value); }
-    public static bool AdvertisementsEnabled { get => AreAdvertisementsEnabled(); set => SetAdvertisementsEnabled(value); }
+    public static bool MobileDataEnabled
+    {
+        get => Load<bool>(MobileDataEnabledKey, false);
+        set => Save(MobileDataEnabledKey, value);
+    }
+
+    public static bool AdvertisementsEnabled
+    {
+        get => AreAdvertisementsEnabled();
+        set => SetAdvertisementsEnabled(value);
+    }
 
     /// <param name="saveState">If false, the change only lasts until the app quits.</param>
     public static void SetMusicEnabled(bool isEnabled, bool saveState)
@@ -90,7 +119,9 @@ public static class UserPreferences
     public static T? Load<T>(string key, object? defaultValue)
     {
         var saves = SaveManager.Instance;
-        var value = defaultValue is null ? default(T) : Convert.ChangeType(defaultValue, typeof(T), CultureInfo.InvariantCulture);       // converted, because callers may pass an int as the default of a float
+        object? value = default(T);
+        // Callers may pass an int as the default of a float.
+        if (defaultValue is not null) value = Convert.ChangeType(defaultValue, typeof(T), CultureInfo.InvariantCulture);
         if (typeof(T) == typeof(bool)) value = saves.Load(key, (bool)value!);
         else if (typeof(T) == typeof(float)) value = saves.Load(key, (float)value!);
         else if (typeof(T) == typeof(int)) value = saves.Load(key, (int)value!);

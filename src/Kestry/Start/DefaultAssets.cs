@@ -29,8 +29,12 @@ internal static partial class DefaultAssets
     private static void WarnIfMisplaced(string path, Type type)
     {
         foreach (var file in Files.All)
-            if (file is { IsShared: false, Kind: ".asset.json" } && TypePattern.Match(file.ReadText()) is { Success: true } match && KnownTypes.Find(match.Groups[1].Value, type) is not null)
+        {
+            if (file is not { IsShared: false, Kind: ".asset.json" }) continue;
+            var match = TypePattern.Match(file.ReadText());
+            if (match.Success && KnownTypes.Find(match.Groups[1].Value, type) is not null)
                 Log.WarnOnce($"{file} is not used; the asset is expected at \"{path}\"");
+        }
     }
 
     [GeneratedRegex("\"type\": *\"([^\"]+)\"")]

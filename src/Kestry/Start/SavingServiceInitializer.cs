@@ -47,7 +47,8 @@ public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
     /// </summary>
     public static void OnConfigurationsInitialized()
     {
-        if (!ConfigurationManager.IsInstanceNull && ConfigurationManager.Instance.GetBoolValue(UseSnapshotConfigKey, false))
+        if (ConfigurationManager.IsInstanceNull) return;
+        if (ConfigurationManager.Instance.GetBoolValue(UseSnapshotConfigKey, false))
             CoreServices.Set<ISavingService>(new SnapshotSavingService(CoreServices.Get<ISavingService>()!));
     }
 

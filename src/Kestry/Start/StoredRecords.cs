@@ -24,7 +24,8 @@ public static class StoredRecords
     {
         AotResolverGetFormatterHelper.Register<ProxyEntry, ProxyEntryFormatter3493849639>();
         AotResolverGetFormatterHelper.Register<StageData, StageDataFormatter838878632>();
-        AotResolverGetFormatterHelper.Register<MessagePackSerializerTestsDataContract, MessagePackSerializerTestsDataContractFormatter2044987320>();
+        AotResolverGetFormatterHelper.Register<
+            MessagePackSerializerTestsDataContract, MessagePackSerializerTestsDataContractFormatter2044987320>();
         AotResolverGetFormatterHelper.Register<SerializableType, SerializableTypeFormatter1314258040>();
         AotResolverGetFormatterHelper.Register<ObjectProxyData, ObjectProxyDataFormatter3800177434>();
         AotResolverGetFormatterHelper.Register<SerializableGuid, SerializableGuidFormatter1212472134>();
@@ -44,9 +45,11 @@ public static class StoredRecords
         AotResolverGetFormatterHelper.Register<RewardsConfiguration.Data, DataFormatter2869014237>();
         AotGenericResolverGetFormatterHelper.Register<ItemExchange[], ArrayFormatter<ItemExchange>>();
         AotGenericResolverGetFormatterHelper.Register<ItemPack[], ArrayFormatter<ItemPack>>();
-        AotGenericResolverGetFormatterHelper.Register<Dictionary<string, RewardTable>, DictionaryFormatter<string, RewardTable>>();
+        AotGenericResolverGetFormatterHelper.Register<
+            Dictionary<string, RewardTable>, DictionaryFormatter<string, RewardTable>>();
         AotGenericResolverGetFormatterHelper.Register<RewardTable, NonGenericListFormatter<RewardTable>>();
         AotGenericResolverGetFormatterHelper.Register<List<ProxyEntry>, ListFormatter<ProxyEntry>>();
-        AotGenericResolverGetFormatterHelper.Register<ProxyResetConfiguration.Request[], ArrayFormatter<ProxyResetConfiguration.Request>>();
+        AotGenericResolverGetFormatterHelper.Register<
+            ProxyResetConfiguration.Request[], ArrayFormatter<ProxyResetConfiguration.Request>>();
     }
 }

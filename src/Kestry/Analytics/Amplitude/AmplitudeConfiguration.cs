@@ -35,7 +35,8 @@ public sealed class AmplitudeConfiguration : FilterableConfiguration
     public IReadOnlyList<string> TelemetryBlacklist { get; private set; } = [];
     /// <summary>Each option, such as "disableCity", excludes one kind of user data.</summary>
     /// <remarks>Options are true unless the configuration file sets them false.</remarks>
-    public Dictionary<string, bool> TrackingOptions { get; } = s_defaultOptions.ToDictionary(static option => option, static _ => true);
+    public Dictionary<string, bool> TrackingOptions { get; } =
+        s_defaultOptions.ToDictionary(static option => option, static _ => true);
     /// <summary>The URL that receives the events. If it is empty, no events are sent.</summary>
     public string ServerUrlOverride { get; private set; } = DefaultUrl;
 

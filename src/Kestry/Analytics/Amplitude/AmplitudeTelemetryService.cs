@@ -27,8 +27,12 @@ public sealed class AmplitudeTelemetryService : TelemetryService
 
     public override bool CanQueueEvents() => _canQueueEvents;
 
-    public override bool CanLogEvent(string eventName) =>
-        AmplitudeWrapper.Configuration.TelemetryWhitelist.Contains(eventName) && !AmplitudeWrapper.Configuration.TelemetryBlacklist.Contains(eventName);
+    public override bool CanLogEvent(string eventName)
+    {
+        var configuration = AmplitudeWrapper.Configuration;
+        if (!configuration.TelemetryWhitelist.Contains(eventName)) return false;
+        return !configuration.TelemetryBlacklist.Contains(eventName);
+    }
 
     public override void LogEvent(string eventName, Dictionary<string, string>? parameters)
     {

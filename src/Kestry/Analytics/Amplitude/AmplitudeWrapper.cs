@@ -69,7 +69,9 @@ public static class AmplitudeWrapper
         Sdk.SetTrackingOptions(Configuration.TrackingOptions);
         Sdk.EnableCoppaControl();
         Sdk.TrackSessionEvents(Configuration.TrackSessionEvents);
-        Sdk.Initialize(DynamicConfiguration.IsDeviceAuthenticated() ? Configuration.InternalDevApiKey : Configuration.ApiKey, Configuration.UseId ? KestryUserData.Instance.PrivateId : null);
+        bool isInternal = DynamicConfiguration.IsDeviceAuthenticated();
+        var apiKey = isInternal ? Configuration.InternalDevApiKey : Configuration.ApiKey;
+        Sdk.Initialize(apiKey, Configuration.UseId ? KestryUserData.Instance.PrivateId : null);
         Sdk.SetServerUrl(Configuration.ServerUrlOverride);
         Sdk.SetLogging(Configuration.DebugLogging);
         Sdk.SetOnceUserProperty("INSTALL_DATE", Clock.UtcNow.Date.ToString("dd/MM/yyyy", CultureInfo.InvariantCulture));

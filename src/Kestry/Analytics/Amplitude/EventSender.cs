@@ -30,7 +30,7 @@ public sealed class EventSender : IAmplitudeSdk
 
     public void Initialize(string apiKey, string? userId)
     {
-        if (SafeFile.ReadWithBackup(FilePath, static bytes => KestryJson.JSONDecode(Encoding.ASCII.GetString(bytes)) as ArrayList) is { } unsent) _waiting.AddRange(unsent.OfType<Hashtable>());
+        if (SafeFile.ReadWithBackup(FilePath, Deserialize) is { } unsent) _waiting.AddRange(unsent.OfType<Hashtable>());
         _key = apiKey;
         // Only a hash of the ID is sent, because the ID itself gives access to the player's saved values.
         _user = userId is null ? "" : Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(userId)));
@@ -43,7 +43,11 @@ public sealed class EventSender : IAmplitudeSdk
         App.Quitting += SaveSoon;
     }
 
-    public void SetServerUrl(string url) => _address = Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? address : null;
+    public void SetServerUrl(string url)
+    {
+        bool isWebAddress = Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https";
+        _address = isWebAddress ? address : null;
+    }
 
     // These methods do nothing: this class collects no data about the device or its location, and has no sessions and
     // no log.
@@ -74,7 +78,15 @@ public sealed class EventSender : IAmplitudeSdk
         if (_address is null) return;
         if (_waiting.Count == 0 && _request is null) _nextSendTime = Clock.UnscaledTime + _interval;
         if (_waiting.Count == MaxWaitingEvents) DropOldest();
-        _waiting.Add(new OrderedTable { ["name"] = name, ["time"] = Clock.UtcNow.ToString("o"), ["key"] = _key, ["user"] = _user, ["parameters"] = parameters?.ToDictionary(static pair => pair.Key, static pair => (object?)pair.Value), ["facts"] = _newProperties });
+        _waiting.Add(new OrderedTable
+        {
+            ["name"] = name,
+            ["time"] = Clock.UtcNow.ToString("o"),
+            ["key"] = _key,
+            ["user"] = _user,
+            ["parameters"] = parameters?.ToDictionary(static pair => pair.Key, static pair => (object?)pair.Value),
+            ["facts"] = _newProperties
+        });
         _newProperties = [];
     }
 
@@ -92,6 +104,8 @@ public sealed class EventSender : IAmplitudeSdk
     }
 
     private static byte[] Serialize(Hashtable[] events) => Encoding.ASCII.GetBytes(KestryJson.JSONEncode(events)!);
+    private static ArrayList? Deserialize(byte[] file) =>
+        KestryJson.JSONDecode(Encoding.ASCII.GetString(file)) as ArrayList;
 
     /// <summary>
     /// Removes the oldest event that contains no changes of user properties. If all events contain changes, removes the
@@ -101,7 +115,11 @@ public sealed class EventSender : IAmplitudeSdk
     /// Each change of a user property is sent with only one event. If this event were removed, the change would be
     /// lost.
     /// </remarks>
-    private void DropOldest() => _waiting.RemoveAt(Math.Max(0, _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 })));
+    private void DropOldest()
+    {
+        int index = _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 });
+        _waiting.RemoveAt(Math.Max(0, index));
+    }
 
     private void AddChange(string operation, string name, object value)
     {
@@ -120,8 +138,10 @@ public sealed class EventSender : IAmplitudeSdk
     {
         // Changed user properties are sent with the next event. If no event is logged in time, they are sent in an
         // event of their own.
-        if (_newProperties.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _propertiesDeadline) LogEvent("Facts", null);
-        if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime) return;
+        bool isIdle = _waiting.Count == 0 && _request is null;
+        if (isIdle && _newProperties.Count > 0 && Clock.UnscaledTime >= _propertiesDeadline) LogEvent("Facts", null);
+        if (_waiting.Count == 0 || _request is not null || _address is null) return;
+        if (Clock.UnscaledTime < _nextSendTime) return;
         if (DataSharing.IsOnHold())
         {
             _nextSendTime = Clock.UnscaledTime + SendInterval;

@@ -6,7 +6,8 @@ namespace Kestry.Analytics;
 
 /// <summary>A developer window that lists all telemetry.</summary>
 /// <remarks>Visible while "ShowConsoleWindow" is true in the remote configuration "Telemetry".</remarks>
-public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHandler, ITimedEventHandler, IUserPropertyHandler
+public sealed class TelemetryConsole : Component,
+    IEventHandler, ISavedEventHandler, ITimedEventHandler, IUserPropertyHandler
 {
     private sealed record Entry(string Text, Color Color, bool IsUserProperty, Dictionary<string, string>? Parameters);
 
@@ -69,7 +70,9 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         if (!KestryTelemetry.IsConsoleEnabled) return;
         Gui.Matrix = Matrix4x4.CreateScale(Display.Main.RenderingSize.Y / ReferenceHeight);
         // Both numbers in the title count the names of events: an event that is logged several times counts once.
-        _window = Gui.Window(0, _window with { Height = _isCollapsed ? CollapsedHeight : Height }, DrawContent, $"Telemetry Events  Total No Events: {KestryTelemetry.GetTotalEventCounts()}  Event count for Current Session: {_names.Count}");
+        var title = $"Telemetry Events  Total No Events: {KestryTelemetry.GetTotalEventCounts()}  Event count for Current Session: {_names.Count}";
+        var area = _window with { Height = _isCollapsed ? CollapsedHeight : Height };
+        _window = Gui.Window(0, area, DrawContent, title);
     }
 
     private void DrawContent(int id)
@@ -106,7 +109,8 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     /// </summary>
     private static bool IsPressed(string text)
     {
-        if (!Gui.Button(text, new GuiStyle(Gui.Skin.Button) { FontSize = 14, WordWrap = true }, new(Width: ButtonWidth, ExpandHeight: true))) return false;
+        var style = new GuiStyle(Gui.Skin.Button) { FontSize = 14, WordWrap = true };
+        if (!Gui.Button(text, style, new(Width: ButtonWidth, ExpandHeight: true))) return false;
         TouchManager.Instance.CancelAllTouches();
         return true;
     }
@@ -120,7 +124,8 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         var body = new StringBuilder();
         foreach (DictionaryEntry entry in KestryTelemetry.TelemetryEventNames)
             body.AppendLine(isQaEmail ? $"{entry.Key}({entry.Value})" : (string)entry.Key);
-        EmailManager.SendEmail(KestryTelemetry.EmailRecipient, $"Telemetry Event Names - {KestryTelemetry.AppName} - {PlatformName}", body.ToString(),
+        var subject = $"Telemetry Event Names - {KestryTelemetry.AppName} - {PlatformName}";
+        EmailManager.SendEmail(KestryTelemetry.EmailRecipient, subject, body.ToString(),
             hasAttachment: false, attachmentPath: null, attachmentName: null, attachmentMimeType: null, isHtml: false);
     }
 }

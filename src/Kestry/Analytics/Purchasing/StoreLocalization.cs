@@ -54,9 +54,18 @@ public static class StoreLocalization
 
     public static string GetCurrentCountryCode() =>
         Normalize(Kestry.Localization.Locale.Parse(Phone.Current.LocaleId)?.Region.GetTag(), UnknownCountryCode);
-    public static string GetCurrentCurrencyCode() => Normalize(Phone.Current.ProductCurrencies.FirstOrDefault(static code => !string.IsNullOrEmpty(code)), UnknownCurrencyCode);
 
-    public static string? GetLocalizedText(string key, string? defaultValue) => CoreServices.Get<ILocalizationService>() is { } localization ? localization.GetText(key, defaultValue) : defaultValue;
+    public static string GetCurrentCurrencyCode()
+    {
+        var currencies = Phone.Current.ProductCurrencies;
+        return Normalize(currencies.FirstOrDefault(static code => !string.IsNullOrEmpty(code)), UnknownCurrencyCode);
+    }
+
+    public static string? GetLocalizedText(string key, string? defaultValue)
+    {
+        var localization = CoreServices.Get<ILocalizationService>();
+        return localization is null ? defaultValue : localization.GetText(key, defaultValue);
+    }
 
     private static void Update(string countryCode, string currencyCode)
     {

@@ -16,7 +16,10 @@ public sealed record GooglePlayInstallReferrerDetails(
     long ReferrerClickTimestampSeconds)
 {
     public override string ToString() => string.Create(CultureInfo.InvariantCulture,
-        $"\"{nameof(GooglePlayInstallReferrerDetails)}\" (GooglePlayInstant=\"{GooglePlayInstant}\" InstallBeginTimestampSeconds=\"{InstallBeginTimestampSeconds}\" InstallReferrer=\"{InstallReferrer}\" ReferrerClickTimestampSeconds=\"{ReferrerClickTimestampSeconds}\")");
+        $"\"{nameof(GooglePlayInstallReferrerDetails)}\" (GooglePlayInstant=\"{GooglePlayInstant}\" "
+        + $"InstallBeginTimestampSeconds=\"{InstallBeginTimestampSeconds}\" "
+        + $"InstallReferrer=\"{InstallReferrer}\" "
+        + $"ReferrerClickTimestampSeconds=\"{ReferrerClickTimestampSeconds}\")");
 }
 
 /// <summary>Asks the app store once per installation how the app was installed, and saves the response.</summary>

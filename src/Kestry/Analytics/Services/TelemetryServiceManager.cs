@@ -41,7 +41,8 @@ public static class TelemetryServiceManager
         var key = typeof(T).FullName!;
         s_services[key] = service;
         if (s_useAllServices) s_activeServiceNames.Add(key);
-        if (s_activeServiceNames.Exists(name => key.EndsWith(name, StringComparison.Ordinal)) && !s_activeServices.Contains(service)) s_activeServices.Add(service);
+        bool isActive = s_activeServiceNames.Exists(name => key.EndsWith(name, StringComparison.Ordinal));
+        if (isActive && !s_activeServices.Contains(service)) s_activeServices.Add(service);
         SendProperties(service);
         Guard.Raise(ServiceAdded, service);
     }
@@ -105,7 +106,11 @@ public static class TelemetryServiceManager
     public static void SetUserProperties(IDictionary properties)
     {
         foreach (DictionaryEntry entry in properties)
-            if (entry.Value is not null) s_userProperties.Set(Upper(Analytics.UserProperties.TextOf(entry.Key)), Analytics.UserProperties.TextOf(entry.Value));
+        {
+            if (entry.Value is null) continue;
+            var key = Upper(Analytics.UserProperties.TextOf(entry.Key));
+            s_userProperties.Set(key, Analytics.UserProperties.TextOf(entry.Value));
+        }
         UpdateUserProperties();
     }
 

@@ -25,8 +25,12 @@ public sealed class UserProperties
         if (!string.IsNullOrEmpty(key)) _staticProperties[key] = text ?? Null;
     }
 
-    public string? Get(string? key) =>
-        string.IsNullOrEmpty(key) ? null : _staticProperties.TryGetValue(key, out var text) ? text : _dynamicProperties.TryGetValue(key, out var callback) ? Evaluate(key, callback) : null;
+    public string? Get(string? key)
+    {
+        if (string.IsNullOrEmpty(key)) return null;
+        if (_staticProperties.TryGetValue(key, out var text)) return text;
+        return _dynamicProperties.TryGetValue(key, out var callback) ? Evaluate(key, callback) : null;
+    }
 
     public void Remove(string? key)
     {
@@ -37,7 +41,8 @@ public sealed class UserProperties
 
     public Dictionary<string, string> GetUserProperties()
     {
-        var all = _dynamicProperties.ToArray().ToDictionary(static pair => pair.Key, static pair => Evaluate(pair.Key, pair.Value) ?? Null);
+        var all = new Dictionary<string, string>();
+        foreach (var (key, callback) in _dynamicProperties.ToArray()) all[key] = Evaluate(key, callback) ?? Null;
         foreach (var (key, text) in _staticProperties) all[key] = text;
         return all;
     }

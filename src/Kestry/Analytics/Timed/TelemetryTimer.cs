@@ -25,12 +25,19 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
     /// <summary>If true, the timer is paused while the whole game is paused.</summary>
     public bool IsHandlingPauseManager { get; set; }
 
-    public Dictionary<string, string> ParametersDictionary =>
-        (from DictionaryEntry entry in ParametersJson.HashtableFromJson() where entry.Value is not null select entry).ToDictionary(entry => (string)entry.Key, entry => Convert.ToString(entry.Value, CultureInfo.InvariantCulture)!);
+    public Dictionary<string, string> ParametersDictionary => ParametersJson.HashtableFromJson()
+        .Cast<DictionaryEntry>()
+        .Where(static entry => entry.Value is not null)
+        .ToDictionary(
+            static entry => (string)entry.Key,
+            static entry => Convert.ToString(entry.Value, CultureInfo.InvariantCulture)!);
 
     /// <summary>The parameters sorted by name, such as "Place: Beach; With: Tansy".</summary>
     public string ParametersString => string.Join(ParametersDelimiter,
-        from DictionaryEntry entry in ParametersJson.HashtableFromJson() where entry.Key is not EventIdKey orderby (string)entry.Key select $"{entry.Key}: {entry.Value as string}");
+        from DictionaryEntry entry in ParametersJson.HashtableFromJson()
+        where entry.Key is not EventIdKey
+        orderby (string)entry.Key
+        select $"{entry.Key}: {entry.Value as string}");
 
     public void Start(bool reset = false)
     {
@@ -42,7 +49,12 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
 
     /// <summary>Returns a new timer that measures the same event from 0.</summary>
     /// <remarks>The old timer keeps its time, because event handlers may still read it.</remarks>
-    internal TelemetryTimer Restart() => new(EventName!, ParametersJson) { EventId = EventId, IsHandlingPauseManager = IsHandlingPauseManager, IsStarted = true };
+    internal TelemetryTimer Restart() => new(EventName!, ParametersJson)
+    {
+        EventId = EventId,
+        IsHandlingPauseManager = IsHandlingPauseManager,
+        IsStarted = true
+    };
 
     public void Reset()
     {

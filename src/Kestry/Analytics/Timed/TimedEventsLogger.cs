@@ -20,7 +20,8 @@ public sealed class TimedEventsLogger(string fileName)
         ];
         try
         {
-            File.AppendAllText(LogFilePath, string.Join(',', values.Select(static value => $"\"{value.Replace("\"", "\"\"")}\"")) + Environment.NewLine);
+            var line = string.Join(',', values.Select(static value => $"\"{value.Replace("\"", "\"\"")}\""));
+            File.AppendAllText(LogFilePath, line + Environment.NewLine);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {

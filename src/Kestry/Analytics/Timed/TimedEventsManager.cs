@@ -27,7 +27,8 @@ public sealed class TimedEventsManager : IDisposable
     public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents")
     {
         (_saveKey, _hashKey) = (saveManagerKey, saveManagerKey + "Validation");
-        _sessionId = GetMd5HashString(App.DeviceId + Clock.UtcNow.ToLocalTime().Ticks.ToString(CultureInfo.InvariantCulture));
+        var startTime = Clock.UtcNow.ToLocalTime().Ticks.ToString(CultureInfo.InvariantCulture);
+        _sessionId = GetMd5HashString(App.DeviceId + startTime);
         Logger = new TimedEventsLogger(saveManagerKey);
         OnEventEnded += Logger.LogEvent;
         UpdateRunner.UpdateCallback += Update;
@@ -85,7 +86,12 @@ public sealed class TimedEventsManager : IDisposable
             var id = $"{_sessionId}_{_eventCounter++}";
             parameters ??= [];
             parameters[TelemetryTimer.EventIdKey] = id;
-            _timers[eventName] = timer = new TelemetryTimer(eventName, parameters.ToJson()) { EventId = id, IsHandlingPauseManager = IsHandlingPauseManager };
+            timer = new TelemetryTimer(eventName, parameters.ToJson())
+            {
+                EventId = id,
+                IsHandlingPauseManager = IsHandlingPauseManager
+            };
+            _timers[eventName] = timer;
             LogDetail($"Started timed event \"{eventName}\"");
         }
         timer.Start();
@@ -102,7 +108,8 @@ public sealed class TimedEventsManager : IDisposable
             _timers.Remove(eventName);
             Tracewell.LogError(LogTag, $"Removed timed event {eventName} (over cutoff: {timer.AccumulatedTime} / {cutoff}).");
         }
-        else if (timer.AccumulatedTime < FlushThreshold) LogDetail($"Ended timed event \"{eventName}\" without flush (below threshold: {timer.AccumulatedTime:N6} / {FlushThreshold:N6}).");
+        else if (timer.AccumulatedTime < FlushThreshold)
+            LogDetail($"Ended timed event \"{eventName}\" without flush (below threshold: {timer.AccumulatedTime:N6} / {FlushThreshold:N6}).");
         else
         {
             FlushTimedEvent(eventName);
@@ -174,11 +181,17 @@ public sealed class TimedEventsManager : IDisposable
         LogTimers("Saved", _timers);
     }
 
+    private bool HasValidHash(string text)
+    {
+        var savedHash = SaveManager.Instance.Load(_hashKey, "");
+        return string.Equals(savedHash, GetMd5HashString(App.Identifier + text), StringComparison.OrdinalIgnoreCase);
+    }
+
     private Dictionary<string, TelemetryTimer> Load()
     {
         var text = SaveManager.Instance.Load(_saveKey, "") ?? "";
         var loaded = new Dictionary<string, TelemetryTimer>();
-        if (text.Length > 0 && !string.Equals(SaveManager.Instance.Load(_hashKey, ""), GetMd5HashString(App.Identifier + text), StringComparison.OrdinalIgnoreCase))
+        if (text.Length > 0 && !HasValidHash(text))
         {
             LogDetail("Failed to load timed events.");
             KestryTelemetry.LogDebug("Failed to load timed events. Invalid hash.");
@@ -208,8 +221,11 @@ public sealed class TimedEventsManager : IDisposable
     }
 
     /// <summary>Returns text such as "Place: Beach, With: Tansy", in the order of the dictionary.</summary>
-    public static string GetParametersString(Dictionary<string, string>? parameters) =>
-        string.Concat((parameters ?? []).Select(static parameter => $" {parameter.Key}: {parameter.Value},")).TrimStart(' ').TrimEnd(',');
+    public static string GetParametersString(Dictionary<string, string>? parameters)
+    {
+        var texts = (parameters ?? []).Select(static parameter => $" {parameter.Key}: {parameter.Value},");
+        return string.Concat(texts).TrimStart(' ').TrimEnd(',');
+    }
 
     public static string GetMd5HashString(string text) =>
         Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));

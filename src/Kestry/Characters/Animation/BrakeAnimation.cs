@@ -20,7 +20,8 @@ public sealed class BrakeAnimation : Component
         if (_agent == null || Vector3.DistanceSquared(_agent.Destination, _previousDestination) < MinDistanceSquared)
             return;
         _previousDestination = _agent.Destination;
-        if (!MovementChecks.IsBehind(Transform, _previousDestination, _rearArcAngle) || MovementChecks.IsInOrEntering(_animator!, _brakeStateName)) return;
+        if (!MovementChecks.IsBehind(Transform, _previousDestination, _rearArcAngle)) return;
+        if (MovementChecks.IsInOrEntering(_animator!, _brakeStateName)) return;
         if (_animator!.GetFloat(_speedParameter) >= _speedRatioThreshold) _animator.SetTrigger(_brakeParameter);
     }
 }

@@ -16,7 +16,12 @@ public abstract class CharacterAnimation : Component
 {
     [Authored] private Animator? _mainBodyAnimator = null;
 
-    public Animator? MainBodyAnimator { get => _mainBodyAnimator == null ? null : _mainBodyAnimator; set => _mainBodyAnimator = value; }
+    public Animator? MainBodyAnimator
+    {
+        get => _mainBodyAnimator == null ? null : _mainBodyAnimator;
+        set => _mainBodyAnimator = value;
+    }
+
     public List<Animator>? BodyPartsAnimators { get; set; }
 
     protected override void OnFieldsRestored() => _mainBodyAnimator ??= Get<Animator>();

@@ -32,7 +32,9 @@ public abstract class CharacterBodyPart : Component
 
 /// <typeparam name="T">The component that the template of the part contains.</typeparam>
 /// <typeparam name="TSettings">Type of the settings for this part: its attachment and its colours.</typeparam>
-public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart where T : class where TSettings : CharacterBodyPartSettings
+public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart
+    where T : class
+    where TSettings : CharacterBodyPartSettings
 {
     [Authored] private AnchorCollection? _anchors = null;
     [Authored] private string _anchorID = "";

@@ -41,7 +41,14 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
 
     protected override void LateUpdate()
     {
-        if (Transform.Position != _position) Transform.Position = Maths.SmoothDamp(Transform.Position, _position, ref _interpolationVelocity, _smoothDampTime, float.PositiveInfinity, Clock.Delta);
+        if (Transform.Position == _position) return;
+        Transform.Position = Maths.SmoothDamp(
+            Transform.Position,
+            _position,
+            ref _interpolationVelocity,
+            _smoothDampTime,
+            float.PositiveInfinity,
+            Clock.Delta);
     }
 
     public void SetPosition(Vector3 position)
@@ -98,7 +105,8 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
     private void ShowHoldEffect()
     {
         StopEffect(_tapParticleSystem);
-        if (_holdParticleSystem == null || _holdParticleSystem.IsPaused || _holdVFXShowTimer is not { IsStarted: false, IsCompleted: false } timer) return;
+        if (_holdParticleSystem == null || _holdParticleSystem.IsPaused) return;
+        if (_holdVFXShowTimer is not { IsStarted: false, IsCompleted: false } timer) return;
         timer.Start();
         _holdParticleSystem.Play();
     }

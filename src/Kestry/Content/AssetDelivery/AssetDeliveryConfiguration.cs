@@ -24,7 +24,8 @@ public sealed class AssetDeliveryConfiguration
         var packs = Decode(PacksPath) as Hashtable;
         Read(packs?["assetBundles"]);
         Read(packs?["assetPacks"]);
-        AddressableGroupPacks.AddRange((Decode(GroupsPath) as ArrayList ?? []).OfType<string>().Select(static name => name.ToLowerInvariant()));
+        var groups = (Decode(GroupsPath) as ArrayList ?? []).OfType<string>();
+        AddressableGroupPacks.AddRange(groups.Select(static name => name.ToLowerInvariant()));
     }
 
     public OrderedDictionary<string, BundleMode> AssetPacks { get; } = [];
@@ -48,7 +49,8 @@ public sealed class AssetDeliveryConfiguration
         foreach (var entry in (entries as ArrayList ?? []).OfType<Hashtable>())
         {
             var modeName = entry["deliveryMode"]?.ToString() ?? "";
-            if (entry["name"] is not string { Length: > 0 } name || !modeName.TryParse<BundleMode>(ignoreCase: false, out var mode) || !Enum.IsDefined(mode) || !AssetPacks.TryAdd(name, mode))
+            bool isMode = modeName.TryParse<BundleMode>(ignoreCase: false, out var mode) && Enum.IsDefined(mode);
+            if (entry["name"] is not string { Length: > 0 } name || !isMode || !AssetPacks.TryAdd(name, mode))
                 Log.Error($"{PacksPath}: pack \"{entry["name"]}\" skipped. It needs a unique \"name\" and a valid \"deliveryMode\"");
         }
     }

@@ -13,7 +13,7 @@ public sealed class AssetDeliveryLocation
     public AssetDeliveryLocation(string internalId, string primaryKey)
     {
         (InternalId, PrimaryKey) = (internalId, primaryKey);
-        int suffix = s_contentSuffixes.Max(suffixName => primaryKey.IndexOf(suffixName, StringComparison.OrdinalIgnoreCase));
+        int suffix = s_contentSuffixes.Max(text => primaryKey.IndexOf(text, StringComparison.OrdinalIgnoreCase));
         AddressableGroupName = suffix > 0 ? LastPart(primaryKey[..suffix]) : "";
         AssetPackFolderName = FolderOf(internalId, AddressableGroupName);
         int start = internalId.IndexOf(AssetPackFolderName, StringComparison.Ordinal) + AssetPackFolderName.Length + 1;
@@ -47,7 +47,8 @@ public sealed class AssetDeliveryLocation
         int group = internalId.IndexOf(groupName, StringComparison.Ordinal);
         if (group <= 0) return internalId;
         var parentPath = internalId[..(group - 1)];
-        return parentPath.LastIndexOfAny(s_separators) is > 0 and var separator ? parentPath[(separator + 1)..] : internalId;
+        int separator = parentPath.LastIndexOfAny(s_separators);
+        return separator > 0 ? parentPath[(separator + 1)..] : internalId;
     }
 
     private static string LastPart(string path) =>

@@ -80,8 +80,11 @@ public sealed class DefaultWorker(AssetDeliveryConfiguration config) : AssetDeli
         yield return null;
     }
 
-    public override Bundle? GetAssetBundle(string packName, string bundleName) =>
-        AssetPacks.Retrieve(packName).GetAssetLocation(bundleName) is { } file ? Bundle.Load(file.Path, file.Offset) : null;
+    public override Bundle? GetAssetBundle(string packName, string bundleName)
+    {
+        var location = AssetPacks.Retrieve(packName).GetAssetLocation(bundleName);
+        return location is { } file ? Bundle.Load(file.Path, file.Offset) : null;
+    }
 
     public override IEnumerator GetAssetBundleAsync(
         string packName, string bundleRelativePath, Action<Bundle?> onLoaded)

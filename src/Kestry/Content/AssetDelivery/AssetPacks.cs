@@ -35,6 +35,7 @@ public sealed class AssetPackRequest
     private string? PathOf(string asset)
     {
         var path = Path.GetFullPath(Path.Combine(_folder, asset.Replace('\\', '/')));
-        return path.StartsWith(_folder + Path.DirectorySeparatorChar, StringComparison.Ordinal) && File.Exists(path) ? path : null;
+        bool isInside = path.StartsWith(_folder + Path.DirectorySeparatorChar, StringComparison.Ordinal);
+        return isInside && File.Exists(path) ? path : null;
     }
 }

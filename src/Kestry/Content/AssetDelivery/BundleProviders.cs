@@ -15,8 +15,10 @@ public abstract class KestryAssetBundleProvider(bool isAsync) : IBundleProvider
     /// </summary>
     public static void Register()
     {
-        Engine.Content.RegisterProvider(KestryAsyncAssetBundleProvider.DisplayName, new KestryAsyncAssetBundleProvider());
-        Engine.Content.RegisterProvider(KestrySyncAssetBundleProvider.DisplayName, new KestrySyncAssetBundleProvider());
+        Engine.Content.RegisterProvider(
+            KestryAsyncAssetBundleProvider.DisplayName, new KestryAsyncAssetBundleProvider());
+        Engine.Content.RegisterProvider(
+            KestrySyncAssetBundleProvider.DisplayName, new KestrySyncAssetBundleProvider());
     }
 
     public void Provide(BundleFetch request) => new KestryAssetBundleResource(isAsync).Start(request);

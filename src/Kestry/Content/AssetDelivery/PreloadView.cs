@@ -30,7 +30,8 @@ public sealed class PreloadView : Component
         var mode = Object.Scene == Scene.Active ? LoadMode.Single : LoadMode.Additive;
         yield return _assetDeliveryService.DownloadAssetPacks();
         var settings = Resources.Load<PreloadSettings>("Initialization/PreloadSettings");
-        yield return Scene.LoadAsync(settings is { InitialScene: { Length: > 0 } scene } ? scene : InitializationScene, mode);
+        var next = settings is { InitialScene: { Length: > 0 } scene } ? scene : InitializationScene;
+        yield return Scene.LoadAsync(next, mode);
         // Unloads the scene of this view, which would otherwise cover the new scene.
         if (mode == LoadMode.Additive) Scene.Unload(Object.Scene!);
     }

@@ -9,8 +9,11 @@ public static class AssetBundleUtility
         Check(name, nameof(name)) ? Bundle.Loaded.FirstOrDefault(bundle => bundle.Name == name) : null;
 
     /// <summary>Finds an open bundle by its file name, with or without the extension.</summary>
-    public static Bundle? GetLoadedByPath(string? path) =>
-        Check(path, nameof(path)) ? GetLoadedByName(Path.GetFileNameWithoutExtension(path)) ?? GetLoadedByName(Path.GetFileName(path)) : null;
+    public static Bundle? GetLoadedByPath(string? path)
+    {
+        if (!Check(path, nameof(path))) return null;
+        return GetLoadedByName(Path.GetFileNameWithoutExtension(path)) ?? GetLoadedByName(Path.GetFileName(path));
+    }
 
     /// <summary>Opens a bundle, or shares it if it is already open.</summary>
     /// <remarks>Each caller has to release it with <see cref="Bundle.Unload"/>.</remarks>

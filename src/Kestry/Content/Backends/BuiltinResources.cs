@@ -57,8 +57,13 @@ public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key
         if (IsLoaded) OnUnloaded();
     }
 
-    protected override string AssetPathToKey(string path) =>
-        Resources.Path.Length == 0 ? path : path.IndexOf(Resources.Path, StringComparison.Ordinal) is >= 0 and var at && at + Resources.Path.Length + 1 < path.Length ? path[(at + Resources.Path.Length + 1)..] : "";
+    protected override string AssetPathToKey(string path)
+    {
+        if (Resources.Path.Length == 0) return path;
+        int position = path.IndexOf(Resources.Path, StringComparison.Ordinal);
+        int start = position + Resources.Path.Length + 1;
+        return position >= 0 && start < path.Length ? path[start..] : "";
+    }
 
     protected override void StopLoading()
     {

@@ -6,7 +6,18 @@ namespace Kestry.Downloads;
 
 /// <summary>The position of a button on the screen.</summary>
 [Flags]
-public enum AssetDownloaderEditorAnchor { Center = 0, Top = 1, Right = 2, Bottom = 4, Left = 8, TopRight = Top | Right, BottomRight = Bottom | Right, TopLeft = Top | Left, BottomLeft = Bottom | Left }
+public enum AssetDownloaderEditorAnchor
+{
+    Center = 0,
+    Top = 1,
+    Right = 2,
+    Bottom = 4,
+    Left = 8,
+    TopRight = Top | Right,
+    BottomRight = Bottom | Right,
+    TopLeft = Top | Left,
+    BottomLeft = Bottom | Left
+}
 
 /// <summary>Defines the server and the local folder of downloadable content.</summary>
 [ResourcePath("AssetDownloader/AssetDownloaderConfiguration")]
@@ -32,7 +43,8 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
         get
         {
             var host = string.IsNullOrEmpty(_remoteHost) ? OnlineServices.Instance?.ContentHost ?? "" : _remoteHost;
-            return _useSubDirectory && !string.IsNullOrEmpty(_subDirectory) && host.Length > 0 ? $"{host}/{_subDirectory}" : host;
+            bool hasSubDirectory = _useSubDirectory && !string.IsNullOrEmpty(_subDirectory);
+            return hasSubDirectory && host.Length > 0 ? $"{host}/{_subDirectory}" : host;
         }
     }
 

@@ -6,7 +6,8 @@ namespace Kestry.Downloads;
 public static class AssetLocator
 {
     private const string Bundles = "Bundles";
-    private static readonly string s_platformBundles = $"{Bundles}/{PlatformDirectoryResolver.GetPlatformName(App.Platform)}";
+    private static readonly string s_platformBundles =
+        $"{Bundles}/{PlatformDirectoryResolver.GetPlatformName(App.Platform)}";
 
     /// <summary>Empty if there is no server to download from.</summary>
     public static string RemoteHost => AssetDownloaderConfiguration.Instance?.RemoteHost ?? "";

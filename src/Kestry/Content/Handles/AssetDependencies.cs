@@ -19,8 +19,11 @@ public sealed class AssetDependencies : Component
     {
         var handles = new AssetHandleCollection();
         foreach (var dependency in _dependencies)
-            if (dependency.IsHandled && getAssetKey(dependency.Path) is { Length: > 0 } key && dependency.TypeName.Length > 0 && GetAssetHandle(resources, key, dependency.TypeName) is { } handle)
-                handles.Add(handle);
+        {
+            if (!dependency.IsHandled || getAssetKey(dependency.Path) is not { Length: > 0 } key) continue;
+            if (dependency.TypeName.Length == 0) continue;
+            if (GetAssetHandle(resources, key, dependency.TypeName) is { } handle) handles.Add(handle);
+        }
         return handles;
     }
 

@@ -1,7 +1,9 @@
 namespace Kestry.Assets;
 
 /// <summary>Base class of asset handles. Derived classes load and unload the asset.</summary>
-public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> where TAsset : EngineObject where TResources : AssetResources
+public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset>
+    where TAsset : EngineObject
+    where TResources : AssetResources
 {
     private readonly string _key = "";
     private Action<IAssetHandle>? _loaded, _unloaded, _disposed;
@@ -18,8 +20,18 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
             _key = key;
     }
 
-    public event Action<IAssetHandle<TAsset>>? Loaded { add => _loadedGeneric += value; remove => _loadedGeneric -= value; }
-    public event Action<IAssetHandle<TAsset>>? Unloaded { add => _unloadedGeneric += value; remove => _unloadedGeneric -= value; }
+    public event Action<IAssetHandle<TAsset>>? Loaded
+    {
+        add => _loadedGeneric += value;
+        remove => _loadedGeneric -= value;
+    }
+
+    public event Action<IAssetHandle<TAsset>>? Unloaded
+    {
+        add => _unloadedGeneric += value;
+        remove => _unloadedGeneric -= value;
+    }
+
     public event Action<IAssetHandle>? Disposed { add => _disposed += value; remove => _disposed -= value; }
     event Action<IAssetHandle>? IAssetHandle.Loaded { add => _loaded += value; remove => _loaded -= value; }
     event Action<IAssetHandle>? IAssetHandle.Unloaded { add => _unloaded += value; remove => _unloaded -= value; }

@@ -7,7 +7,9 @@ namespace Kestry.Debugging.Dashboard;
 /// Recording starts when the tab is first shown, and ends when the dashboard is closed. The user can also let it run
 /// from launch until the app quits.
 /// </remarks>
-public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable where TEvent : ConsoleTabEvent where TLayout : ConsoleTabLayout
+public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable
+    where TEvent : ConsoleTabEvent
+    where TLayout : ConsoleTabLayout
 {
     public const int DefaultMessageLimit = 200;
     /// <summary>The highest number of messages that the user can choose.</summary>
@@ -124,14 +126,16 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
 
     private static void OnConsoleContentLimitEndEdit(string text)
     {
-        if (int.TryParse(text, NumberStyles.Any, CultureInfo.InvariantCulture, out int limit) && limit <= MaxMessageLimit)
+        bool isNumber = int.TryParse(text, NumberStyles.Any, CultureInfo.InvariantCulture, out int limit);
+        if (isNumber && limit <= MaxMessageLimit)
         {
             s_currentConsoleLimit = limit;
             DestroyExtraEvents();
             return;
         }
         Log.Info($"The console still keeps {s_currentConsoleLimit} messages: \"{text}\" is not a number up to {MaxMessageLimit}");
-        ConsoleLayout?.ConsoleContentLimit?.SetWithoutNotice(s_currentConsoleLimit.ToString(CultureInfo.InvariantCulture));
+        var currentLimit = s_currentConsoleLimit.ToString(CultureInfo.InvariantCulture);
+        ConsoleLayout?.ConsoleContentLimit?.SetWithoutNotice(currentLimit);
     }
 }
 

@@ -6,7 +6,11 @@ namespace Kestry.Debugging.Dashboard;
 /// <remarks>The tab is empty unless <see cref="SelectTypes"/> has been set.</remarks>
 public sealed class SceneObjectTab : SerializableTab, IScrollableContent, IAutoLayoutContent
 {
-    private static readonly HashSet<Type> s_editable = [typeof(string), typeof(bool), typeof(int), typeof(float), typeof(double)];
+    private const BindingFlags OwnMembers =
+        BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+
+    private static readonly HashSet<Type> s_editable =
+        [typeof(string), typeof(bool), typeof(int), typeof(float), typeof(double)];
 
     private readonly List<IContentElement> _elements = [];
 
@@ -29,12 +33,22 @@ public sealed class SceneObjectTab : SerializableTab, IScrollableContent, IAutoL
         foreach (var target in targets)
         {
             // Only edit members with the [Authored] attribute, which are those that scene files can set.
-            var members = target.GetType().GetMembers(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Where(static member => member.IsDefined(typeof(AuthoredAttribute))).ToArray();
-            var (fields, properties) = (members.OfType<FieldInfo>().ToArray(), members.OfType<PropertyInfo>().ToArray());
+            var members = target.GetType().GetMembers(OwnMembers)
+                .Where(static member => member.IsDefined(typeof(AuthoredAttribute))).ToArray();
+            var fields = members.OfType<FieldInfo>().ToArray();
+            var properties = members.OfType<PropertyInfo>().ToArray();
             Log.Info($"Found field info count: {fields.Length}");
             Log.Info($"Found prop info count: {properties.Length}");
-            foreach (var field in fields) CreateContentElement(field.FieldType, targetParent, text => Write("FIELD", text, () => field.SetValue(target, text)));
-            foreach (var property in properties) CreateContentElement(property.PropertyType, targetParent, text => Write("PROPTERY", text, () => property.SetValue(target, text)));
+            foreach (var field in fields)
+            {
+                void SetField(string text) => Write("FIELD", text, () => field.SetValue(target, text));
+                CreateContentElement(field.FieldType, targetParent, SetField);
+            }
+            foreach (var property in properties)
+            {
+                void SetProperty(string text) => Write("PROPTERY", text, () => property.SetValue(target, text));
+                CreateContentElement(property.PropertyType, targetParent, SetProperty);
+            }
         }
     }
 

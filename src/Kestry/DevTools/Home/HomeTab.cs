@@ -16,7 +16,8 @@ public sealed class HomeTab : ContentTab
         if (Objects.FindFirst<Dashboard>() is { } dashboard)
         {
             InitializeToggle(layout.DisplayFPSToggle, dashboard.GetFPSDisplayState(), dashboard.ToggleFPSDisplay);
-            InitializeToggle(layout.DisplayFPSBackgroundToggle, dashboard.GetFPSDisplayBackgroundState(), dashboard.ToggleFPSDisplayBackground);
+            bool hasBackground = dashboard.GetFPSDisplayBackgroundState();
+            InitializeToggle(layout.DisplayFPSBackgroundToggle, hasBackground, dashboard.ToggleFPSDisplayBackground);
         }
         else Tracewell.Log("HomeTab", "The Home Tab in the Tracewell Dashboard was unable to find the Dashboard. Enabling FPS might result it multiple UI elements.");
         layout.ClearCloudStorageButton?.Click.Add(() =>

@@ -53,6 +53,8 @@ public sealed class CameraTouchControl : Component, ITouchable
     public bool IsTouchInMoveRange(TouchEvent touch)
     {
         var relative = touch.Position / Display.Main.RenderingSize;
-        return relative.X < _moveThreshold || relative.X > 1 - _moveThreshold || relative.Y < _moveThreshold || relative.Y > 1 - _moveThreshold;
+        bool isAtSide = relative.X < _moveThreshold || relative.X > 1 - _moveThreshold;
+        bool isAtTopOrBottom = relative.Y < _moveThreshold || relative.Y > 1 - _moveThreshold;
+        return isAtSide || isAtTopOrBottom;
     }
 }

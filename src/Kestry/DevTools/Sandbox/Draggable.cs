@@ -110,6 +110,7 @@ public sealed class Draggable : Component, ITouchable
     {
         ArgumentNullException.ThrowIfNull(camera);
         var ray = camera.ScreenRay(camera.WorldToScreen(position).XY());
-        return ray.Intersects(new Plane(axis, -Vector3.Dot(axis, axis * offset)), out float distance) ? ray.At(distance) : position;
+        var plane = new Plane(axis, -Vector3.Dot(axis, axis * offset));
+        return ray.Intersects(plane, out float distance) ? ray.At(distance) : position;
     }
 }

@@ -64,6 +64,8 @@ public sealed class ForceSpawner : SpawnBehaviour
 
     public override void ApplySpawnBehaviour(SceneObject? spawnedObject)
     {
-        if (spawnedObject != null && spawnedObject.Get<Rigidbody>() is { } body) body.AddImpulse(spawnedObject.Transform.Forward * _spawnForce.GetRandomValue(), spawnedObject.Transform.Position);
+        if (spawnedObject == null || spawnedObject.Get<Rigidbody>() is not { } body) return;
+        var impulse = spawnedObject.Transform.Forward * _spawnForce.GetRandomValue();
+        body.AddImpulse(impulse, spawnedObject.Transform.Position);
     }
 }

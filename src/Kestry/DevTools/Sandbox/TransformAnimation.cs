@@ -11,7 +11,14 @@ public abstract class TransformAnimation : Component
     protected override void OnStart() => Reset();
     protected override void OnDestroyed() => _sequence?.Kill();
 
-    public virtual void Reset() => (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale) = _initialTransform ??= (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale);
+    public virtual void Reset()
+    {
+        _initialTransform ??= (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale);
+        var initial = _initialTransform.Value;
+        Transform.LocalPosition = initial.Position;
+        Transform.LocalRotation = initial.Rotation;
+        Transform.LocalScale = initial.Scale;
+    }
 
     public virtual void StartAnimation()
     {
@@ -59,10 +66,14 @@ public sealed class Despawn : TransformAnimation
     protected override List<Tween> CreateTweens()
     {
         var tweens = new List<Tween>();
-        if (_animateRotation) tweens.Add((_rotationMode == RotationMode.LocalAxisAdd ? Transform.TurnBy(_rotationTarget, _duration) : Transform.TurnLocalTo(_rotationTarget, _duration)).Ease(_ease));
+        if (_animateRotation) tweens.Add(CreateTurn().Ease(_ease));
         if (_animateScale) tweens.Add(Transform.ScaleTo(_scaleTarget, _duration).Ease(_ease));
         return tweens;
     }
+
+    private Tween CreateTurn() => _rotationMode == RotationMode.LocalAxisAdd
+        ? Transform.TurnBy(_rotationTarget, _duration)
+        : Transform.TurnLocalTo(_rotationTarget, _duration);
 
     protected override void ConfigureSequence(Sequence sequence) =>
         sequence.PrependInterval(_delay).OnComplete(Completed.InvokeOnce);

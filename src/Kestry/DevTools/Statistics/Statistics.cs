@@ -9,7 +9,8 @@ public static class Statistics
     private static readonly List<KestryProfilerRecorder> s_profilers = [];
     private static readonly HashSet<KestryProfilerRecorder> s_stopped = [];
     private static Handle<SceneObject>? s_overlay;
-    public static readonly IReadOnlyList<string> DefaultProfilersList = [.. new[] { "Vertices Count", "Triangles Count", "Total Used Memory" }.Select(static key => KestryProfilerRecorder.All.First(recorder => recorder.Key == key).Id)];
+    public static readonly IReadOnlyList<string> DefaultProfilersList =
+        [IdOf("Vertices Count"), IdOf("Triangles Count"), IdOf("Total Used Memory")];
 
     static Statistics() => Statics.Resetting += static () =>
     {
@@ -50,7 +51,14 @@ public static class Statistics
 
     public static IReadOnlyList<string> GetProfilerIds() => [.. s_profilers.Select(static recorder => recorder.Id)];
     public static string GetLabelNameForId(string id) => s_profilers.Find(recorder => recorder.Id == id)?.Key ?? "";
-    public static string GetUpdatedDataForId(string id) => s_profilers.Find(recorder => recorder.Id == id) is { } selected ? Read(selected).ToString(System.Globalization.CultureInfo.InvariantCulture) : "";
+
+    public static string GetUpdatedDataForId(string id)
+    {
+        var selected = s_profilers.Find(recorder => recorder.Id == id);
+        return selected is null ? "" : Read(selected).ToString(System.Globalization.CultureInfo.InvariantCulture);
+    }
+
+    private static string IdOf(string key) => KestryProfilerRecorder.All.First(recorder => recorder.Key == key).Id;
 
     // ---- The overlay ----
 

@@ -58,13 +58,17 @@ public sealed class StatisticsDataLabel : Component
         set
         {
             field = value;
-            if (_fieldTitle != null && value is not null) _fieldTitle.Value = string.Format(System.Globalization.CultureInfo.InvariantCulture, _fieldTitle.Value, value.Key);
+            if (_fieldTitle == null || value is null) return;
+            var culture = System.Globalization.CultureInfo.InvariantCulture;
+            _fieldTitle.Value = string.Format(culture, _fieldTitle.Value, value.Key);
         }
     }
 
     protected override void Update()
     {
-        if (Recorder is null || _dataField == null || Statistics.Read(Recorder) is var value && value == _shownValue) return;
+        if (Recorder is null || _dataField == null) return;
+        var value = Statistics.Read(Recorder);
+        if (value == _shownValue) return;
         _shownValue = value;
         _dataField.Value = value.ToString(System.Globalization.CultureInfo.InvariantCulture);
     }

@@ -38,7 +38,8 @@ public sealed class ColorRampResource : SettingsAsset
         float time = 0;
         do
         {
-            colors[Math.Clamp((int)MathF.Round(time * width, MidpointRounding.ToEven), 0, width - 1)] = gradient.At(time);
+            int index = (int)MathF.Round(time * width, MidpointRounding.ToEven);
+            colors[Math.Clamp(index, 0, width - 1)] = gradient.At(time);
             time += 1f / width;
         }
         while (time < 1);

@@ -14,7 +14,9 @@ public struct HSLColor(float h, float s, float l, float a)
 
     public static HSLColor FromRGBA(Color color)
     {
-        float r = color.R, g = color.G, b = color.B, max = Math.Max(r, Math.Max(g, b)), min = Math.Min(r, Math.Min(g, b)), l = (max + min) / 2;
+        float r = color.R, g = color.G, b = color.B;
+        float max = Math.Max(r, Math.Max(g, b)), min = Math.Min(r, Math.Min(g, b));
+        float l = (max + min) / 2;
         if (max == min) return new(0, 0, l, color.A);
         float d = max - min, s = l <= 0.5f ? d / (max + min) : d / (2 - max - min);
         float hue = r == max ? (g - b) / d : g == max ? (b - r) / d + 2 : (r - g) / d + 4;

@@ -33,7 +33,8 @@ public abstract class SetValueCommand<TReceiver, TValue> : ICommand where TRecei
 }
 
 /// <summary>Sets a value that is only accessible through a getter and a setter function.</summary>
-public sealed class SetPrivateValueCommand<TReceiver, TValue> : SetValueCommand<TReceiver, TValue> where TReceiver : class
+public sealed class SetPrivateValueCommand<TReceiver, TValue> : SetValueCommand<TReceiver, TValue>
+    where TReceiver : class
 {
     private Func<TValue?>? _getter;
     private Action<TValue?>? _setter;

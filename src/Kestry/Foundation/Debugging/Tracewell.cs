@@ -77,11 +77,18 @@ public static class Tracewell
     // Hooks for a crash reporter. They do nothing, because no crash reporter is installed.
     public static void SetBacktraceAttributes(IDictionary<string, string> attributes) { }
     public static void SetBacktraceAttributes(string attributeName, string attributeValue) { }
-    public static void LogBacktraceBreadcrumb(string message, LogKind logType = LogKind.Info, IDictionary<string, string>? attributes = null) { }
+    public static void LogBacktraceBreadcrumb(
+        string message, LogKind logType = LogKind.Info, IDictionary<string, string>? attributes = null) { }
 
     private static void NotifyLoggers(string tags, string message)
     {
-        Guard.CallEach(s_tracewellLogger, logger => logger([.. tags.Split([' ', ',', ';'], StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)], message, Environment.StackTrace));
+        Guard.CallEach(s_tracewellLogger, logger => logger(Split(tags), message, Environment.StackTrace));
+    }
+
+    private static List<string> Split(string tags)
+    {
+        const StringSplitOptions options = StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries;
+        return [.. tags.Split([' ', ',', ';'], options)];
     }
 
     private static string Format(string format, object?[] parameters) =>

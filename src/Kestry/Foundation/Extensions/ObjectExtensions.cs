@@ -32,7 +32,9 @@ public static class GameObjectExtensions
     }
 
     private static IEnumerable<Material> MaterialsOf(SceneObject self) =>
-        self.AllInChildren<Renderer>(inactive: true).SelectMany(static renderer => renderer.Materials).Where(static material => material != null);
+        self.AllInChildren<Renderer>(inactive: true)
+            .SelectMany(static renderer => renderer.Materials)
+            .Where(static material => material != null);
 }
 
 public static class TransformExtensions
@@ -51,6 +53,9 @@ public static class VectorExtensions
 
 public static class Color32Extensions
 {
-    public static Color32 Invert(this Color32 self, bool includeAlpha = false) =>
-        new((byte)(255 - self.R), (byte)(255 - self.G), (byte)(255 - self.B), includeAlpha ? (byte)(255 - self.A) : self.A);
+    public static Color32 Invert(this Color32 self, bool includeAlpha = false)
+    {
+        byte alpha = includeAlpha ? (byte)(255 - self.A) : self.A;
+        return new((byte)(255 - self.R), (byte)(255 - self.G), (byte)(255 - self.B), alpha);
+    }
 }

@@ -16,8 +16,9 @@ public static class StringExtensions
             for (int i = 1; i < letters.Length; i++)
             {
                 char letter = from.self[i];
-                letters[i] = !char.IsLetter(letter) ? letter
-                    : letters[i - 1] == from.delimiter && letter != from.delimiter ? char.ToUpperInvariant(letter) : char.ToLowerInvariant(letter);
+                bool isAfterDelimiter = letters[i - 1] == from.delimiter && letter != from.delimiter;
+                if (!char.IsLetter(letter)) letters[i] = letter;
+                else letters[i] = isAfterDelimiter ? char.ToUpperInvariant(letter) : char.ToLowerInvariant(letter);
             }
         });
     }

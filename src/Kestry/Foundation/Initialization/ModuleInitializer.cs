@@ -23,7 +23,7 @@ public abstract class ModuleInitializer : ScriptableInitializer
         catch (Exception e)
         {
             if (HaltOnFailure) Log.Exception(e, this);
-            else if (e is ApplicationException) Log.Warning($"{e.GetType().Name}: {e.Message}", this);           // thrown by Fail
+            else if (e is ApplicationException) Log.Warning($"{e.GetType().Name}: {e.Message}", this); // thrown by Fail
             else Log.Warning(e.ToString(), this);
             OnFailure();
         }

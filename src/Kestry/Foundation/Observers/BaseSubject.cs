@@ -38,7 +38,9 @@ public class BaseSubject : ISubject
         while (_nextIndices[depth] < ObserverList.Count)
         {
             var observer = ObserverList[_nextIndices[depth]++];
-            if (!EngineObject.IsMissing(observer)) Guard.Run(static call => call.observer.OnNotify(call.Subject, call.args), (observer, Subject, args), observer);
+            if (EngineObject.IsMissing(observer)) continue;
+            var parameters = (observer, Subject, args);
+            Guard.Run(static call => call.observer.OnNotify(call.Subject, call.args), parameters, observer);
         }
         _nextIndices.RemoveAt(depth);
     }

@@ -43,7 +43,8 @@ public static class GameEvents
 
     private static OnEvent? Find(GameEvent gameEvent, object handler)
     {
-        var methodInfo = handler.GetType().GetMethod(gameEvent.Value, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic);
+        const BindingFlags instanceMethods = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
+        var methodInfo = handler.GetType().GetMethod(gameEvent.Value, instanceMethods);
         if (methodInfo is not null) return methodInfo.CreateDelegate<OnEvent>(handler);
         Log.Warning($"Object {handler} doesn't handle the game event {gameEvent.Value}");
         return null;

@@ -16,7 +16,9 @@ public static class AnimationPauseHandler
 
     private static void Pause()
     {
-        foreach (var animation in Objects.FindActive<ClipPlayer>().Where(static animation => animation is { Enabled: true, IsPlaying: true }).ToArray())
+        var playing = Objects.FindActive<ClipPlayer>()
+            .Where(static animation => animation is { Enabled: true, IsPlaying: true }).ToArray();
+        foreach (var animation in playing)
         {
             animation.Enabled = false;
             s_animations.Add(animation);

@@ -37,9 +37,23 @@ public class GameObjectPool : Component
         }
     }
 
-    public event Action<SceneObject?> ActionOnCreate { add => _pool.ActionOnCreate += value; remove => _pool.ActionOnCreate -= value; }
-    public event Action<SceneObject?> ActionOnGet { add => _pool.ActionOnGet += value; remove => _pool.ActionOnGet -= value; }
-    public event Action<SceneObject?> ActionOnRelease { add => _pool.ActionOnRelease += value; remove => _pool.ActionOnRelease -= value; }
+    public event Action<SceneObject?> ActionOnCreate
+    {
+        add => _pool.ActionOnCreate += value;
+        remove => _pool.ActionOnCreate -= value;
+    }
+
+    public event Action<SceneObject?> ActionOnGet
+    {
+        add => _pool.ActionOnGet += value;
+        remove => _pool.ActionOnGet -= value;
+    }
+
+    public event Action<SceneObject?> ActionOnRelease
+    {
+        add => _pool.ActionOnRelease += value;
+        remove => _pool.ActionOnRelease -= value;
+    }
 
     protected override void OnWake() =>
         _container = Objects.New(_containerName, Transform, Transform is LayoutRect).KeepOutOfCopies();

@@ -18,7 +18,8 @@ public sealed class GameObjectPoolTest : Component
         _gameObjectPool = Object.GetOrAddComponent<GameObjectPool>();
         _gameObjectPool.ActionOnGet += static instance =>
         {
-            instance!.Transform.LocalPosition = new(Dice.Range(0f, 1000f), Dice.Range(0f, 1000f), Dice.Range(0f, 1000f));
+            float x = Dice.Range(0f, 1000f), y = Dice.Range(0f, 1000f), z = Dice.Range(0f, 1000f);
+            instance!.Transform.LocalPosition = new(x, y, z);
             instance.Transform.LocalScale = new(Dice.Range(0.5f, 2f));
         };
         _gameObjectPool.ActionOnRelease += static instance =>

@@ -3,7 +3,10 @@ namespace Kestry.Splines;
 /// <summary>
 /// <see cref="Zero"/> is not the degree 0, but that of the zero polynomial, which is -1 by convention.
 /// </summary>
-public enum PolynomialDegree { Zero = -1, Constant, Linear, Quadratic, Cubic, Quartic, Quintic, Sextic, Septic, Octic, Nonic, Decic }
+public enum PolynomialDegree
+{
+    Zero = -1, Constant, Linear, Quadratic, Cubic, Quartic, Quintic, Sextic, Septic, Octic, Nonic, Decic
+}
 
 /// <summary>A chain of Bézier curves of the same degree.</summary>
 /// <remarks>Each curve begins at the last control point of the previous one.</remarks>
@@ -73,7 +76,11 @@ public sealed class BezierSpline : Spline
         if (startIndex >= controlPoints.Count - n) throw new ArgumentOutOfRangeException(nameof(startIndex));
         var sum = Vector3.Zero;
         for (int k = 0; k <= n; k++)
-            sum += controlPoints[startIndex + k].Position * (Factorial(n) / (Factorial(k) * Factorial(n - k)) * MathF.Pow(t, k) * MathF.Pow(1 - t, n - k));
+        {
+            int coefficient = Factorial(n) / (Factorial(k) * Factorial(n - k));
+            float weight = coefficient * MathF.Pow(t, k) * MathF.Pow(1 - t, n - k);
+            sum += controlPoints[startIndex + k].Position * weight;
+        }
         return new(sum);
     }
 }

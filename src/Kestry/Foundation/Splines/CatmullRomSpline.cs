@@ -32,10 +32,12 @@ public sealed class CatmullRomSpline : Spline
         var to = _controlPoints[(index + 1) % n];
         var before = index > 0 ? _controlPoints[index - 1] : _isClosed ? _controlPoints[n - 1] : from;
         var after = _isClosed || index < n - 2 ? _controlPoints[(index + 2) % n] : to;
-        Vector3 p1 = from.Position, p2 = to.Position, m0 = (p2 - before.Position) * 0.5f, m1 = (after.Position - p1) * 0.5f;
-        return new(GetPoint(p1, p2, m0, m1, fraction),
-            _useControlPointNormal ? Vector3.Lerp(from.Normal.Normalized(), to.Normal.Normalized(), Math.Clamp(fraction, 0, 1)) : GetNormal(p1, p2, m0, m1, fraction),
-            GetTangent(p1, p2, m0, m1, fraction));
+        Vector3 p1 = from.Position, p2 = to.Position;
+        Vector3 m0 = (p2 - before.Position) * 0.5f, m1 = (after.Position - p1) * 0.5f;
+        var normal = _useControlPointNormal
+            ? Vector3.Lerp(from.Normal.Normalized(), to.Normal.Normalized(), Math.Clamp(fraction, 0, 1))
+            : GetNormal(p1, p2, m0, m1, fraction);
+        return new(GetPoint(p1, p2, m0, m1, fraction), normal, GetTangent(p1, p2, m0, m1, fraction));
     }
 
     /// <summary>Returns a point of the cubic Hermite curve from p0 to p1.</summary>
@@ -49,7 +51,8 @@ public sealed class CatmullRomSpline : Spline
     public static Vector3 GetTangent(Vector3 p0, Vector3 p1, Vector3 m0, Vector3 m1, float t)
     {
         float t2 = t * t;
-        return ((6 * t2 - 6 * t) * p0 + (3 * t2 - 4 * t + 1) * m0 + (6 * t - 6 * t2) * p1 + (3 * t2 - 2 * t) * m1).Normalized();
+        var slope = (6 * t2 - 6 * t) * p0 + (3 * t2 - 4 * t + 1) * m0 + (6 * t - 6 * t2) * p1 + (3 * t2 - 2 * t) * m1;
+        return slope.Normalized();
     }
 
     public static Vector3 GetNormal(Vector3 p0, Vector3 p1, Vector3 m0, Vector3 m1, float t) =>

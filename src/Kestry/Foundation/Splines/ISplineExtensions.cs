@@ -36,7 +36,11 @@ public static class ISplineExtensions
         ArgumentOutOfRangeException.ThrowIfNegative(count);
         var lengths = new float[count + 1];
         for (int i = 1; i <= count; i++)
-            lengths[i] = lengths[i - 1] + self.DistanceFunction!(self.GetPoint((i - 1) / (float)count), self.GetPoint(i / (float)count));
+        {
+            var previous = self.GetPoint((i - 1) / (float)count);
+            var current = self.GetPoint(i / (float)count);
+            lengths[i] = lengths[i - 1] + self.DistanceFunction!(previous, current);
+        }
         return lengths;
     }
 

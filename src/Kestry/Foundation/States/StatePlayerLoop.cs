@@ -63,7 +63,8 @@ internal sealed class StateUpdateLoop
         UpdateType = updateType;
         _updateAll = UpdateAll;
         var loop = FrameLoop.GetCurrent();
-        FrameLoop.Set(loop.With(loop[updateType].With([new LoopEntry(typeof(StateUpdateLoop), _updateAll), .. loop[updateType].Entries])));
+        var ownEntry = new LoopEntry(typeof(StateUpdateLoop), _updateAll);
+        FrameLoop.Set(loop.With(loop[updateType].With([ownEntry, .. loop[updateType].Entries])));
     }
 
     public Type UpdateType { get; }
@@ -89,7 +90,8 @@ internal sealed class StateUpdateLoop
     public void RemoveSubsystem()
     {
         var loop = FrameLoop.GetCurrent();
-        FrameLoop.Set(loop.With(loop[UpdateType].With([.. loop[UpdateType].Entries.Where(entry => entry.Call != _updateAll)])));
+        var otherEntries = loop[UpdateType].Entries.Where(entry => entry.Call != _updateAll);
+        FrameLoop.Set(loop.With(loop[UpdateType].With([.. otherEntries])));
     }
 
     private void UpdateAll()

@@ -25,9 +25,14 @@ public class TypeSafeEnum
 
     public string Value => _value.Length > 0 ? _value : _value = GetValue();
 
-    public string GetValue() =>
-        GetType().GetFields(BindingFlags.Public | BindingFlags.Static | BindingFlags.FlattenHierarchy)
-            .FirstOrDefault(field => typeof(TypeSafeEnum).IsAssignableFrom(field.FieldType) && ReferenceEquals(field.GetValue(null), this))?.Name ?? "";
+    public string GetValue()
+    {
+        var fields = GetType().GetFields(BindingFlags.Public | BindingFlags.Static | BindingFlags.FlattenHierarchy);
+        return Array.Find(fields, ContainsThis)?.Name ?? "";
+
+        bool ContainsThis(FieldInfo field) =>
+            typeof(TypeSafeEnum).IsAssignableFrom(field.FieldType) && ReferenceEquals(field.GetValue(null), this);
+    }
 
     public override string ToString() => Value;
     public static implicit operator string(TypeSafeEnum member) => member.Value;

@@ -10,7 +10,8 @@ public static class DelayCall
     private const int DefaultQueueSize = 5;
 
     private static readonly List<TimeDelayedCall> s_timeDelayedCalls = new(DefaultQueueSize);
-    private static readonly UpdateDelegate s_timedCallsUpdate = TimedCallsUpdate, s_invokeDelayedCalls = InvokeDelayedCalls;
+    private static readonly UpdateDelegate s_timedCallsUpdate = TimedCallsUpdate;
+    private static readonly UpdateDelegate s_invokeDelayedCalls = InvokeDelayedCalls;
     private static bool s_timedCallsUpdateSubscribed, s_delayedSubscribed;
     // New calls are added to the first list. Each update runs the calls in the second list, and then swaps the lists.
     private static List<DelayedDelegate> s_queuedDelayedInvoke = [], s_delayedInvoke = [];

@@ -11,7 +11,10 @@ public static class MethodInvoker
         where T : notnull
     {
         if (!s_methodInfos.TryGetValue(typeof(T), out var methods))
-            s_methodInfos[typeof(T)] = methods = typeof(T).GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic);
+        {
+            methods = typeof(T).GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic);
+            s_methodInfos[typeof(T)] = methods;
+        }
         foreach (var method in methods)
             if (method.Name.Contains(methodName, StringComparison.Ordinal)) method.Invoke(instance, param);
     }

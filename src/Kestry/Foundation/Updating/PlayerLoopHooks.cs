@@ -22,7 +22,13 @@ public static class PlayerLoopHooks
     public static void RemoveSubsystem<T>(Type type, Action? updateDelegate = null)
     {
         ArgumentNullException.ThrowIfNull(type);
-        Change<T>(entries => Array.FindIndex(entries, entry => entry.Key == type && (updateDelegate ?? entry.Call) == entry.Call) is >= 0 and var index ? [.. entries[..index], .. entries[(index + 1)..]] : entries);
+        Change<T>(entries =>
+        {
+            int index = Array.FindIndex(entries, IsRemoved);
+            return index < 0 ? entries : [.. entries[..index], .. entries[(index + 1)..]];
+        });
+
+        bool IsRemoved(LoopEntry entry) => entry.Key == type && (updateDelegate ?? entry.Call) == entry.Call;
     }
 
     public static int GetSubsystemIndex<T>(LoopTree system) =>

@@ -11,13 +11,25 @@ public static class ImageManager
     /// The path of a render texture below "Textures/". The camera continues to draw into this texture afterwards. If
     /// empty, a temporary texture is used.
     /// </param>
-    public static Texture? RenderToTexture(Camera? cameraToRender, int textureWidth, int textureHeight, TextureFormat format = TextureFormat.Rgb24,
-        TextureFormat renderTextureFormat = TextureFormat.Default, Texture? destination = null, bool apply = true, bool respectAspect = false,
-        string? renderTexturePath = null, int depthBuffer = 0, bool clearColourBuffer = false, bool garbageCollect = true)
+    public static Texture? RenderToTexture(
+        Camera? cameraToRender,
+        int textureWidth,
+        int textureHeight,
+        TextureFormat format = TextureFormat.Rgb24,
+        TextureFormat renderTextureFormat = TextureFormat.Default,
+        Texture? destination = null,
+        bool apply = true,
+        bool respectAspect = false,
+        string? renderTexturePath = null,
+        int depthBuffer = 0,
+        bool clearColourBuffer = false,
+        bool garbageCollect = true)
     {
         if (cameraToRender == null) return destination;
         bool isRented = string.IsNullOrEmpty(renderTexturePath);
-        var target = isRented ? RenderTexture.Rent(textureWidth, textureHeight, depthBuffer, renderTextureFormat) : Resources.Load<RenderTexture>("Textures/" + renderTexturePath);
+        var target = isRented
+            ? RenderTexture.Rent(textureWidth, textureHeight, depthBuffer, renderTextureFormat)
+            : Resources.Load<RenderTexture>("Textures/" + renderTexturePath);
         if (clearColourBuffer) Painter.Current.Clear(target, true, true, s_clearColor);
         float? aspect = respectAspect ? textureWidth / (float)textureHeight : null;
         if (isRented) cameraToRender.Render(target, aspect);

@@ -22,7 +22,8 @@ public sealed class ShaderSwitcher : Component
 
     protected override void LateUpdate()
     {
-        if (_renderer != null && _renderer.Material is { } material && (material.Shader.Name != NewShaderName || material.Color != MainColor)) Switch();
+        if (_renderer == null || _renderer.Material is not { } material) return;
+        if (material.Shader.Name != NewShaderName || material.Color != MainColor) Switch();
     }
 
     private void Switch()

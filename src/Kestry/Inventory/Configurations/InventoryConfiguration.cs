@@ -5,7 +5,8 @@ namespace Kestry.Inventory.Configurations;
 /// <summary>The remote configuration of an inventory: item parameters, packs and exchanges.</summary>
 public sealed class InventoryConfiguration
 {
-    private readonly ItemDefinitionsConfiguration _definitions = DynamicConfiguration.Create<ItemDefinitionsConfiguration>();
+    private readonly ItemDefinitionsConfiguration _definitions =
+        DynamicConfiguration.Create<ItemDefinitionsConfiguration>();
     private readonly ItemExchangesConfiguration _exchanges = DynamicConfiguration.Create<ItemExchangesConfiguration>();
     private readonly ItemPacksConfiguration _packs = DynamicConfiguration.Create<ItemPacksConfiguration>();
 

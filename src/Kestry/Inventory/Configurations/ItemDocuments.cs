@@ -58,7 +58,8 @@ public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitio
         if (GetParameters(definition.ID!) is not Hashtable parameters) return;
         using var tracker = new ReadKeyTracker();
         Guard.Run(definition.SetParameters, parameters);
-        Spelling.WarnAboutUnread($"document \"{Key}\": {definition.ID}", parameters.Keys.Cast<string>(), tracker.KeysReadFrom(parameters));
+        var names = parameters.Keys.Cast<string>();
+        Spelling.WarnAboutUnread($"document \"{Key}\": {definition.ID}", names, tracker.KeysReadFrom(parameters));
     }
 
     public IDictionary? GetParameters(string id)
@@ -67,8 +68,14 @@ public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitio
         return _data?.Parameters?.TryGetValue(id, out var parameters) == true ? parameters : null;
     }
 
-    protected override void LoadFromJsonFile(JsonFile document) =>
-        _data = new() { Parameters = document.Values.GetValue<Hashtable>(nameof(Data.Parameters))?.ToDictionary<string, Hashtable>(static entry => entry as Hashtable ?? []) };
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        var parameters = document.Values.GetValue<Hashtable>(nameof(Data.Parameters));
+        _data = new()
+        {
+            Parameters = parameters?.ToDictionary<string, Hashtable>(static entry => entry as Hashtable ?? [])
+        };
+    }
 
     [Known]
     public sealed class Data
@@ -87,7 +94,8 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
     public ItemExchange? GetExchange(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return Array.Find(_data?.Exchanges ?? [], exchange => string.Equals(exchange.ID, id, StringComparison.OrdinalIgnoreCase));
+        var exchanges = _data?.Exchanges ?? [];
+        return Array.Find(exchanges, exchange => string.Equals(exchange.ID, id, StringComparison.OrdinalIgnoreCase));
     }
 
     protected override void LoadFromJsonFile(JsonFile document) => _data = new()
@@ -99,7 +107,12 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
     /// <remarks>With an incomplete exchange, players could pay for nothing, or get items without paying.</remarks>
     private ItemExchange? Read(Hashtable table)
     {
-        var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
+        var exchange = new ItemExchange
+        {
+            ID = table.GetValue<string>("ID"),
+            Gain = CountsOf(table, "Gain"),
+            Loss = CountsOf(table, "Loss")
+        };
         // If both exist, another table can't be a misspelled "Gain" or "Loss".
         bool hasBoth = exchange is { Gain: not null, Loss: not null };
         // Keys that are never read are reported as misspelled. The loop below reads every key, so its reads are

@@ -107,7 +107,8 @@ public sealed class ItemCollectionReader : IDisposable
     public ItemCollection Read()
     {
         if (!_stream.CanRead) throw new InvalidOperationException("The stream cannot be read.");
-        var collection = new ItemCollection(_serializer.ReadObject<string>(_stream) ?? throw new InvalidDataException("The collection has no ID."));
+        var id = _serializer.ReadObject<string>(_stream);
+        var collection = new ItemCollection(id ?? throw new InvalidDataException("The collection has no ID."));
         while (_stream.Position < _stream.Length)
             if (_serializer.ReadObject<string>(_stream) is { } name) ReadItem(name, collection);
         return collection;
@@ -170,7 +171,13 @@ public sealed class ItemCollectionReader : IDisposable
         var id = Path.GetFileNameWithoutExtension(path);
         // Items can be unknown because their class was removed, or because the file is damaged. In the second case, the
         // backup contains all items and is used.
-        return SafeFile.ReadWithBackup(path, bytes => TryRead(bytes) is { } read && read.ID.Equals(id, StringComparison.OrdinalIgnoreCase) ? read : null, isWhole: static read => read.UnknownItems.Count == 0);
+        return SafeFile.ReadWithBackup(path, ReadCollection, isWhole: static read => read.UnknownItems.Count == 0);
+
+        ItemCollection? ReadCollection(byte[] bytes)
+        {
+            var collection = TryRead(bytes);
+            return collection?.ID.Equals(id, StringComparison.OrdinalIgnoreCase) == true ? collection : null;
+        }
     }
 
     private static ItemCollection? TryRead(byte[] bytes)
@@ -178,10 +185,12 @@ public sealed class ItemCollectionReader : IDisposable
         try
         {
             // The buffer must be publicly visible: otherwise, MessagePack copies the whole stream for each value.
-            using var reader = new ItemCollectionReader(new MemoryStream(bytes, 0, bytes.Length, writable: false, publiclyVisible: true));
+            var stream = new MemoryStream(bytes, 0, bytes.Length, writable: false, publiclyVisible: true);
+            using var reader = new ItemCollectionReader(stream);
             return reader.Read();
         }
-        catch (Exception e) when (e is MessagePackSerializationException or InvalidDataException or EndOfStreamException)
+        catch (Exception e)
+            when (e is MessagePackSerializationException or InvalidDataException or EndOfStreamException)
         {
             return null;
         }

@@ -7,8 +7,23 @@ namespace Kestry.Advertisements;
 /// <summary>Status that an ad service reports while it loads or shows an ad.</summary>
 public enum AdvertisementServiceStatus
 {
-    Unknown = 0, AdCacheRequested = 1, AdDisplayRequested = 2, AdDisplayTimedOut = 3, AdDisplayed = 4, AdClosedByUser = 5, AdDisplayFailed = 6, AdDismissed = 7, AdCacheSucess = 8,
-    AdCacheFailed = 9, AdCacheTimedOut = 10, AdClickedByUser = 11, AdPaused = 12, AdPlaying = 13, AdStopped = 14, AdRewardRecieved = 15, AdStatusCheck = 16
+    Unknown = 0,
+    AdCacheRequested = 1,
+    AdDisplayRequested = 2,
+    AdDisplayTimedOut = 3,
+    AdDisplayed = 4,
+    AdClosedByUser = 5,
+    AdDisplayFailed = 6,
+    AdDismissed = 7,
+    AdCacheSucess = 8,
+    AdCacheFailed = 9,
+    AdCacheTimedOut = 10,
+    AdClickedByUser = 11,
+    AdPaused = 12,
+    AdPlaying = 13,
+    AdStopped = 14,
+    AdRewardRecieved = 15,
+    AdStatusCheck = 16
 }
 
 /// <summary>A registered source of ads. Remote configuration refers to it by its name.</summary>
@@ -168,8 +183,13 @@ public static class AdvertisementStatusHandler
     }
 
     /// <param name="servicesToCheck">Names of the services to check. Null or empty checks all of them.</param>
-    public static bool DidShowAdAtLocation(string location, IReadOnlyCollection<string>? servicesToCheck) =>
-        AdvertisementHelper.RegisteredServices.Any(service => (servicesToCheck is not { Count: > 0 } || servicesToCheck.Contains(service.ServiceName)) && CheckIfLocationWasServed(location, service));
+    public static bool DidShowAdAtLocation(string location, IReadOnlyCollection<string>? servicesToCheck)
+    {
+        IEnumerable<AdService> services = AdvertisementHelper.RegisteredServices;
+        if (servicesToCheck is { Count: > 0 })
+            services = services.Where(service => servicesToCheck.Contains(service.ServiceName));
+        return services.Any(service => CheckIfLocationWasServed(location, service));
+    }
 
     public static void StopAdvertisementTimerForAllServices()
     {

@@ -83,11 +83,20 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
         var locations = document.GetObjectValue("Locations", null);
         if (locations is null) Locations = [AdConfig.AdEntry.Empty];
         if (locations is not ArrayList entries) return;
-        bool isStatic = ReadStrings(document, "ShowStaticInterstitialsOnly").Contains(DataServerClient.ClientCountryCode, StringComparer.OrdinalIgnoreCase);
-        Locations = [.. entries.Cast<object?>().Select(entry => AdConfig.AdEntry.FromHashtable(entry as Hashtable)).Select(entry => entry with
+        var staticCountries = ReadStrings(document, "ShowStaticInterstitialsOnly");
+        bool isStatic = staticCountries.Contains(DataServerClient.ClientCountryCode, StringComparer.OrdinalIgnoreCase);
+        Locations = [.. entries.Cast<object?>().Select(ReadLocation)];
+
+        AdConfig.AdEntry ReadLocation(object? value)
         {
-            ShowExitGate = ShowExitGate, EntryPoint = "Interstitial", Type = isStatic ? nameof(AdConfig.AdType.Interstitial) : entry.Type
-        })];
+            var entry = AdConfig.AdEntry.FromHashtable(value as Hashtable);
+            return entry with
+            {
+                ShowExitGate = ShowExitGate,
+                EntryPoint = "Interstitial",
+                Type = isStatic ? nameof(AdConfig.AdType.Interstitial) : entry.Type
+            };
+        }
     }
 
     private static List<string> ReadStrings(JsonFile document, string key) =>

@@ -33,7 +33,14 @@ public sealed class AdRequest(Advertisement ad, AdRequest.eType type)
     internal bool IsStillWanted => ViewLocation.Length > 0 && ViewLocation == CurrentView;
 
     /// <summary>Empty if no view is open.</summary>
-    internal static string CurrentView => FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView is not { } view || view == null ? "" : view.Name;
+    internal static string CurrentView
+    {
+        get
+        {
+            var view = FlowManager.IsInstanceNull ? null : FlowManager.Instance.CurrentView;
+            return view == null ? "" : view.Name;
+        }
+    }
 }
 
 /// <summary>Ad requests that wait until the current one is finished.</summary>
@@ -52,6 +59,16 @@ public static class AdRequestQueue
 /// <remarks>The number of visits is saved under these names, so no other saved value may use them as its key.</remarks>
 public static class AdvertisementLocationName
 {
-    public const string IntroVideo = nameof(IntroVideo), Launch = nameof(Launch), MainMenu = nameof(MainMenu), HomeButton = nameof(HomeButton), InGame = nameof(InGame), Parent = nameof(Parent);
-    public const string Payoff = nameof(Payoff), Activity = nameof(Activity), MoreApps = nameof(MoreApps), Reward = nameof(Reward), Default = nameof(Default), TimedAd = nameof(TimedAd);
+    public const string IntroVideo = nameof(IntroVideo);
+    public const string Launch = nameof(Launch);
+    public const string MainMenu = nameof(MainMenu);
+    public const string HomeButton = nameof(HomeButton);
+    public const string InGame = nameof(InGame);
+    public const string Parent = nameof(Parent);
+    public const string Payoff = nameof(Payoff);
+    public const string Activity = nameof(Activity);
+    public const string MoreApps = nameof(MoreApps);
+    public const string Reward = nameof(Reward);
+    public const string Default = nameof(Default);
+    public const string TimedAd = nameof(TimedAd);
 }

@@ -19,7 +19,8 @@ public abstract class GUIWindow : Component
     protected override void OnWake()
     {
         var size = Display.Main.RenderingSize;
-        _window = new((size.X - size.X / ScreenToWindowRatio) / 2, TopMargin, size.X / ScreenToWindowRatio, size.Y / ScreenToWindowRatio);
+        float width = size.X / ScreenToWindowRatio, height = size.Y / ScreenToWindowRatio;
+        _window = new((size.X - width) / 2, TopMargin, width, height);
         Labels.FontSize = Buttons.FontSize = (int)(MathF.Min(size.X, size.Y) / ScreenToFontRatio);
     }
 
@@ -68,7 +69,8 @@ public sealed class AdvertisementConsole : GUIWindow
     private const int MaxRows = 200;
 
     private static readonly List<(eLevel Level, string Text)> s_rows = [];
-    private static readonly Color[] s_colors = [new(0, 1, 0), Color.White, new(1, 0.92156863f, 0.015686275f), new(1, 0, 0)];
+    private static readonly Color[] s_colors =
+        [new(0, 1, 0), Color.White, new(1, 0.92156863f, 0.015686275f), new(1, 0, 0)];
 
     private static eLevel? s_filter;
     private static Vector2 s_scroll;

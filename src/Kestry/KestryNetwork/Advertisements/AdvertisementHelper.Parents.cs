@@ -16,8 +16,10 @@ public static partial class AdvertisementHelper
     public static bool ShouldShowAdvertisementWarning()
     {
         int shown = IncreaseAttempt(LocationBeingShown.Length > 0 ? LocationBeingShown : WarningsKey);
-        return Configuration.AdvertisementWarningEnabled &&
-            (Configuration.AdvertisementWarningShowOnce ? shown == 1 : Configuration.AdvertisementWarningFrequency > 0 && shown % Configuration.AdvertisementWarningFrequency == 0);
+        if (!Configuration.AdvertisementWarningEnabled) return false;
+        if (Configuration.AdvertisementWarningShowOnce) return shown == 1;
+        int frequency = Configuration.AdvertisementWarningFrequency;
+        return frequency > 0 && shown % frequency == 0;
     }
 
     public static AdvertisementAdConfig.eWarningViewAction GetWarningViewAction() => Configuration.WarningViewAction;
@@ -51,7 +53,9 @@ public static partial class AdvertisementHelper
     public static bool IsAdvertisementMixedAudienceGateEnabledByCountry()
     {
         var country = DataServerClient.ClientCountryCode;
-        return CountriesFilteredByAction("EnabledMixedAudienceAgeGate") is { Count: > 0 } enabled ? enabled.Contains(country) : !CountriesFilteredByAction("DisabledMixedAudienceAgeGate").Contains(country);
+        var enabled = CountriesFilteredByAction("EnabledMixedAudienceAgeGate");
+        if (enabled is { Count: > 0 }) return enabled.Contains(country);
+        return !CountriesFilteredByAction("DisabledMixedAudienceAgeGate").Contains(country);
     }
 
     public static AgeGateChallengeType GetChallengeType() => Configuration.ChallengeType;
@@ -63,6 +67,13 @@ public static partial class AdvertisementHelper
 
     /// <summary>Whether parents can turn ads off.</summary>
     /// <remarks>Remote configuration has to allow this, and all ads have to promote the publisher's own apps.</remarks>
-    public static bool CanToggleAdvertisement =>
-        HasAdServicesInRegistry() && !IsUsing3rdPartySDK() && Configuration.CanToggleAdvertisement && !(GetChallengeType() == AgeGateChallengeType.Age && IsUnderage());
+    public static bool CanToggleAdvertisement
+    {
+        get
+        {
+            if (!HasAdServicesInRegistry() || IsUsing3rdPartySDK()) return false;
+            if (!Configuration.CanToggleAdvertisement) return false;
+            return GetChallengeType() != AgeGateChallengeType.Age || !IsUnderage();
+        }
+    }
 }

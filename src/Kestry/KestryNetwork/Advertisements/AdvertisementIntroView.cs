@@ -47,11 +47,19 @@ public class AdvertisementIntroView : View
         if (AdvertisementHelper.LocationBeingShown != Location) return;
         switch (listener.Status)
         {
-            case AdvertisementServiceStatus.AdDisplayed: StopTimer(); break;
-            case AdvertisementServiceStatus.AdPaused: OnInterstitialClick(); break;
+            case AdvertisementServiceStatus.AdDisplayed:
+                StopTimer();
+                break;
+            case AdvertisementServiceStatus.AdPaused:
+                OnInterstitialClick();
+                break;
             // Some services report nothing after these two statuses, so don't wait for OnAdResult.
-            case AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed: GoToNextScene(); break;
-            case AdvertisementServiceStatus.AdDisplayFailed when listener.AdInfo.LastShownLocation.Contains(Location, StringComparison.Ordinal): GoToNextScene(); break;
+            case AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed:
+                GoToNextScene();
+                break;
+            case AdvertisementServiceStatus.AdDisplayFailed:
+                if (listener.AdInfo.LastShownLocation.Contains(Location, StringComparison.Ordinal)) GoToNextScene();
+                break;
         }
     }
 

@@ -52,13 +52,24 @@ public static class AdvertisementTelemetry
         if (data.EventName == "ADPROMPT" && AdvertisementHelper.LastSuccessfullAdService is { } last)
             service = last.ServiceName;
         if (!data.IncludeMediationData)
-            return With(new($"{data.EventName}.{type}.{entry.Location?.ToUpperInvariant()}.{service}{(secondary.Length > 0 ? "." + secondary : "")}"), ("view", AdRequest.CurrentView), ("custom", "True"));
+        {
+            var suffix = secondary.Length > 0 ? "." + secondary : "";
+            var name = $"{data.EventName}.{type}.{entry.Location?.ToUpperInvariant()}.{service}{suffix}";
+            return With(new(name), ("view", AdRequest.CurrentView), ("custom", "True"));
+        }
 
         // If the service has shown an ad of another network, SecondaryAdService is the name of that network. It only
         // applies to one event, so clear it.
         AdvertisementHelper.SecondaryAdService = "";
-        return With(new(data.EventName), ("view", AdRequest.CurrentView), ("custom", "True"), ("mediationService", secondary.Length > 0 ? service : ""), ("ad_type", type),
-            ("provider", secondary.Length > 0 ? secondary : service), ("location_name", entry.Location ?? ""), ("duration", data.AdDuration));
+        return With(
+            new(data.EventName),
+            ("view", AdRequest.CurrentView),
+            ("custom", "True"),
+            ("mediationService", secondary.Length > 0 ? service : ""),
+            ("ad_type", type),
+            ("provider", secondary.Length > 0 ? secondary : service),
+            ("location_name", entry.Location ?? ""),
+            ("duration", data.AdDuration));
     }
 
     private static TelemetryEvent With(

@@ -24,16 +24,18 @@ public static class TimedAdService
 
     private static void OnAdStatusReceived(AdStatusListener listener)
     {
+        bool isClosed =
+            listener.Status is AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed;
         if (listener.Status == AdvertisementServiceStatus.AdDisplayed) CleanUpTimedAd();
         // An ad that the player closes is reported with both statuses, one after the other. Only the first one starts
         // the timer.
-        else if (listener.Status is AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed && s_timer is null) RequestTimedAd();
+        else if (isClosed && s_timer is null) RequestTimedAd();
     }
 
     public static void RequestTimedAd()
     {
         // The timer would be useless if no service has an ad for this location.
-        if (!AdvertisementHelper.RegisteredServices.Any(static service => service.Advertisement.Configuration?.Locations.Any(static entry => entry.Enabled && entry.Location == Location) == true)) return;
+        if (!AdvertisementHelper.RegisteredServices.Any(HasTimedAd)) return;
         if (AdvertisementHelper.Configuration.TimedAdInterval < 1)
         {
             LogToConsole(AdvertisementConsole.eLevel.WARNING, $"Timed ad requested with TimedAdInterval as 0, Location: {Location}");
@@ -45,6 +47,12 @@ public static class TimedAdService
         UpdateRunner.UpdateCallback += s_timer.Update;
         s_timer.Start();
         LogToConsole(AdvertisementConsole.eLevel.INFO, $"Timed ad in : {s_timer.TimeLeft}");
+    }
+
+    private static bool HasTimedAd(AdService service)
+    {
+        var locations = service.Advertisement.Configuration?.Locations;
+        return locations?.Any(static entry => entry.Enabled && entry.Location == Location) == true;
     }
 
     public static void CleanUpTimedAd()

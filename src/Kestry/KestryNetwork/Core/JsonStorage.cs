@@ -47,7 +47,12 @@ internal static class JsonStorage
         return record;
     }
 
-    private static IEnumerable<MemberInfo> Members(Type type) => type.GetMembers(BindingFlags.Public | BindingFlags.Instance).Where(static member => member is FieldInfo or PropertyInfo);
+    private static IEnumerable<MemberInfo> Members(Type type)
+    {
+        var members = type.GetMembers(BindingFlags.Public | BindingFlags.Instance);
+        return members.Where(static member => member is FieldInfo or PropertyInfo);
+    }
+
     private static object? Get(MemberInfo member, object record) =>
         member is FieldInfo field ? field.GetValue(record) : ((PropertyInfo)member).GetValue(record);
 

@@ -12,8 +12,11 @@ public sealed class KNWDebug : Component
     protected override void OnWake()
     {
         _debugMenu?.SetActive(false);
-        _showAdConsole?.Click.Add(static () => AdvertisementConsole.ToggleGUIConsole(!AdvertisementConsole.ShowGUIConsole));
+        _showAdConsole?.Click.Add(ToggleAdConsole);
     }
+
+    private static void ToggleAdConsole() =>
+        AdvertisementConsole.ToggleGUIConsole(!AdvertisementConsole.ShowGUIConsole);
 }
 
 /// <summary>Component of the buttons for cloud saves in the debug menu.</summary>

@@ -36,7 +36,9 @@ public sealed class KestryNetworkConfiguration : FilterableConfiguration
         if (document is null || document.Values.Count == 0) return;
         Enabled = document.Read("Enabled", true);
         ProviderToken = document.Read("ProviderToken", "915063");
-        BaseUri = document.Read("BaseURI", OnlineServices.Instance?.CreativesURL is { Length: > 0 } folder ? folder.TrimEnd('/') + "/prod/{0}" : "");
+        var folder = OnlineServices.Instance?.CreativesURL;
+        var defaultUri = folder is { Length: > 0 } ? folder.TrimEnd('/') + "/prod/{0}" : "";
+        BaseUri = document.Read("BaseURI", defaultUri);
         ResumeLaunchInterval = document.Read("ResumeLaunchInterval", 3600.0);
         PackageIdMap = new(KestryAndroidPackageIds.All);
         if (document.GetObjectValue("PackageIdMap", null) is not Hashtable packages) return;

@@ -14,16 +14,27 @@ public sealed class KestryNetworkDistributionConfiguration : FilterableConfigura
 
     public event Action<DynamicConfiguration>? OnDataServerError;
 
-    public bool IsAppAvailable(string appCode, string countryCode) =>
-        _appBrands?.GetValueOrDefault(appCode) is not { Length: > 0 } brand || _blockedBrands?.GetValueOrDefault(brand) is not { } countries || !countries.Contains(countryCode);
+    public bool IsAppAvailable(string appCode, string countryCode)
+    {
+        if (_appBrands?.GetValueOrDefault(appCode) is not { Length: > 0 } brand) return true;
+        var blockedCountries = _blockedBrands?.GetValueOrDefault(brand);
+        return blockedCountries is null || !blockedCountries.Contains(countryCode);
+    }
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null || document.Values.Count == 0) return;
-        if (document.GetObjectValue("APP_BRANDS", null) is Hashtable brands) _appBrands = brands.Cast<DictionaryEntry>().ToDictionary(static entry => (string)entry.Key, static entry => entry.Value as string);
+        if (document.GetObjectValue("APP_BRANDS", null) is Hashtable brands)
+            _appBrands = ToDictionary(brands, static brand => brand as string);
         if (document.GetObjectValue("BRAND_BLOCKED", null) is Hashtable blocked)
-            _blockedBrands = blocked.Cast<DictionaryEntry>().ToDictionary(static entry => (string)entry.Key, static entry => ((entry.Value as ArrayList)?.OfType<string>() ?? []).ToHashSet());
+            _blockedBrands = ToDictionary(blocked, ToCountries);
     }
+
+    private static Dictionary<string, T> ToDictionary<T>(Hashtable table, Func<object?, T> convert) =>
+        table.Cast<DictionaryEntry>().ToDictionary(static entry => (string)entry.Key, entry => convert(entry.Value));
+
+    private static HashSet<string> ToCountries(object? codes) =>
+        ((codes as ArrayList)?.OfType<string>() ?? []).ToHashSet();
 
     protected override void OnServerResponseError(DataServerRequest request)
     {

@@ -38,7 +38,8 @@ public sealed class KestryNetworkService : IKestryNetworkService
     public void LoadProfile()
     {
         var user = User = new KestryNetworkUser();
-        KestryUserData.Instance.LoadData(() => user.UserTelemetry.KestryIDCreated = KestryUserData.Instance.NewPrivateId);
+        KestryUserData.Instance.LoadData(() =>
+            user.UserTelemetry.KestryIDCreated = KestryUserData.Instance.NewPrivateId);
         _apps = new AppsQueryService();
         user.UserTelemetry.ListOfInstalledApps = _apps.GetListOfInstalledApps();
         AgeGateTelemetry.SetListOfInstalledApps(user.UserTelemetry.ListOfInstalledApps);
@@ -69,7 +70,8 @@ public sealed class KestryNetworkService : IKestryNetworkService
 
     private void OnConfigUpdated(DynamicConfiguration configuration)
     {
-        if (User is not null && _apps is not null) User.UserTelemetry.ListOfInstalledApps = _apps.QuerySchemeToAppAcronym(KestryNetworkConfiguration.PackageIdMap);
+        if (User is null || _apps is null) return;
+        User.UserTelemetry.ListOfInstalledApps = _apps.QuerySchemeToAppAcronym(KestryNetworkConfiguration.PackageIdMap);
     }
 }
 

@@ -45,7 +45,8 @@ public static class PlayTimeTrackerEvents
         SaveToday(LastLaunchKey);
         var periodStart = Read(PeriodStartKey);
         if (periodStart is null) SaveToday(PeriodStartKey);
-        else if ((today - periodStart.Value).Days > 30 || today.Year < periodStart.Value.Year) // a start in a future year: the clock was wrong
+        // If the period starts in a future year, the clock was wrong.
+        else if ((today - periodStart.Value).Days > 30 || today.Year < periodStart.Value.Year)
         {
             t.Active30DayMonths++;
             SaveToday(PeriodStartKey);
@@ -93,7 +94,12 @@ public static class PlayTimeTrackerEvents
         JsonStorage.Save(Key, PlayTimeTracking!);
     }
 
-    private static DateTime? Read(string key) => DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, out var date) ? date.Date : null;
+    private static DateTime? Read(string key)
+    {
+        var text = SaveManager.Instance.Load(key, "");
+        return DateTime.TryParse(text, CultureInfo.InvariantCulture, out var date) ? date.Date : null;
+    }
+
     private static void SaveToday(string key) =>
         SaveManager.Instance.Save(key, Today.ToString("G", CultureInfo.InvariantCulture));
 }

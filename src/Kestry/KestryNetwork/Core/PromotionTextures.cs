@@ -12,8 +12,10 @@ internal sealed class PromotionTextures
     public Texture? Get(string? name)
     {
         if (name is not { Length: > 0 } || UriExtensions.BuildAssetUri(name) is not { Length: > 0 } uri) return null;
-        if (!_byName.TryGetValue(name, out var texture) && KestryNetworkHubAdService.Media?.GetTextureForUri(uri) is { } loaded) texture = _byName[name] = loaded;
-        return texture;
+        if (_byName.TryGetValue(name, out var known)) return known;
+        var loaded = KestryNetworkHubAdService.Media?.GetTextureForUri(uri);
+        if (loaded is not null) _byName[name] = loaded;
+        return loaded;
     }
 
     public void Destroy()

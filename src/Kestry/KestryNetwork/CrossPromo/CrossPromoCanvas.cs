@@ -33,16 +33,21 @@ public sealed class CrossPromoCanvas : CrossPromoTray
     protected override void MoveToEdge(bool isTop)
     {
         if (Panel?.Transform is not LayoutRect panelRect) return;
-        Get<KUICanvas>()?.SetDepth(Depth + (CrossPromoDrawer.Instance.HostView is { } view ? view.Transform.LocalPosition.Z : 0));
+        Get<KUICanvas>()?.SetDepth(Depth + GetHostDepth());
         var edge = new Vector2(0.5f, isTop ? 1 : 0);
         // When the panel moves to the other edge, mirror its layout, so that the tray button still points towards the
         // center of the screen.
         if (panelRect.AnchorMin.Y != edge.Y) MirrorVertically(panelRect);
-        (panelRect.AnchorMin, panelRect.AnchorMax, panelRect.Pivot, panelRect.AnchoredPosition) = (edge, edge, edge, Vector2.Zero);
+        panelRect.AnchorMin = edge;
+        panelRect.AnchorMax = edge;
+        panelRect.Pivot = edge;
+        panelRect.AnchoredPosition = Vector2.Zero;
         Panel.HiddenPositionDiff = new(0, panelRect.Rect.Height * panelRect.LocalScale.Y * (isTop ? 1 : -1), 0);
         Panel.DisplayedPosition = panelRect.AnchoredPosition3;
         if (Panel.IsHidden) Panel.HideImmediate(true);
     }
+
+    private static float GetHostDepth() => CrossPromoDrawer.Instance.HostView?.Transform.LocalPosition.Z ?? 0;
 
     /// <summary>
     /// Mirrors the positions of all UI elements in the panel vertically, including those inside the tray button.
@@ -52,8 +57,11 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         for (int i = 0; i < panelRect.ChildCount; i++)
         {
             if (panelRect.Child(i) is not LayoutRect child) continue;
-            (child.AnchorMin, child.AnchorMax) = (child.AnchorMin with { Y = 1 - child.AnchorMax.Y }, child.AnchorMax with { Y = 1 - child.AnchorMin.Y });
-            (child.Pivot, child.AnchoredPosition) = (child.Pivot with { Y = 1 - child.Pivot.Y }, child.AnchoredPosition with { Y = -child.AnchoredPosition.Y });
+            var (min, max) = (child.AnchorMin, child.AnchorMax);
+            child.AnchorMin = min with { Y = 1 - max.Y };
+            child.AnchorMax = max with { Y = 1 - min.Y };
+            child.Pivot = child.Pivot with { Y = 1 - child.Pivot.Y };
+            child.AnchoredPosition = child.AnchoredPosition with { Y = -child.AnchoredPosition.Y };
             if (_trayButton != null && child == _trayButton.Transform) MirrorVertically(child);
         }
     }
@@ -74,7 +82,10 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         var side = new Vector2(isRight ? 1 : 0, label.AnchorMin.Y);
         // If the text is on the right, leave space for the close button, which is on the same side.
         float x = !isRight ? _textMargin : -_textMargin - (CanBeClosed ? CloseButtonWidth : 0);
-        (label.AnchorMin, label.AnchorMax, label.Pivot, label.AnchoredPosition) = (side, side, new(side.X, label.Pivot.Y), new(x, label.AnchoredPosition.Y));
+        label.AnchorMin = side;
+        label.AnchorMax = side;
+        label.Pivot = label.Pivot with { X = side.X };
+        label.AnchoredPosition = label.AnchoredPosition with { X = x };
         _advertisementText.Alignment = isRight ? Alignment.MiddleRight : Alignment.MiddleLeft;
     }
 

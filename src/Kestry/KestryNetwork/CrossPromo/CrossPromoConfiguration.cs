@@ -175,7 +175,8 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
             if (entry is not { Key: string name, Value: Hashtable members }) continue;
             var location = _locations[name] = new(members);
             if (!oldLocations.TryGetValue(name, out var old)) continue;
-            (location.CurrentCountTrayStartedOpen, location.CurrentCountTrayWasAvailable) = (old.CurrentCountTrayStartedOpen, old.CurrentCountTrayWasAvailable);
+            location.CurrentCountTrayStartedOpen = old.CurrentCountTrayStartedOpen;
+            location.CurrentCountTrayWasAvailable = old.CurrentCountTrayWasAvailable;
         }
     }
 
@@ -184,7 +185,8 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
         _order = [];
         foreach (var code in codes.OfType<string>().Distinct())
         {
-            if (!ShowInstalledApps && AppFilter.IsAppInstalled(code) || !KestryNetworkDistributionUtility.IsAppAvailable(code)) continue;
+            if (!ShowInstalledApps && AppFilter.IsAppInstalled(code)) continue;
+            if (!KestryNetworkDistributionUtility.IsAppAvailable(code)) continue;
             if (MaxNbIconInTray != 0 && _order.Count >= MaxNbIconInTray) break;
             if (KestryNetworkCreativesConfiguration.GetAppMetadata(code) is not null) _order.Add(code);
         }

@@ -48,7 +48,12 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public static event Action<CrossPromoConfiguration>? ConfigurationUpdated;
 
     /// <summary>Raised when the tray closes, with the codes of the apps that were tapped while it was open.</summary>
-    public event Action<IReadOnlyList<string>> OnCrossPromoControllerCloseAction { add => _onClose = _onClose - value + value; remove => _onClose -= value; }
+    public event Action<IReadOnlyList<string>> OnCrossPromoControllerCloseAction
+    {
+        add => _onClose = _onClose - value + value;
+        remove => _onClose -= value;
+    }
+
     public event Action TrayOpened { add => _trayOpened = _trayOpened - value + value; remove => _trayOpened -= value; }
     public event Action TrayClosed { add => _trayClosed = _trayClosed - value + value; remove => _trayClosed -= value; }
 
@@ -157,8 +162,11 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     public void SetVisible(bool visible, bool instant) => Controller?.SetVisible(visible, instant);
 
-    public bool ShouldSkipLocation(string locationName) =>
-        Configuration?.Locations.GetValueOrDefault(locationName) is { } location && SaveManager.Instance.Load(LaunchCountKey, 1) < location.SkipUntilSessionCount;
+    public bool ShouldSkipLocation(string locationName)
+    {
+        if (Configuration?.Locations.GetValueOrDefault(locationName) is not { } location) return false;
+        return SaveManager.Instance.Load(LaunchCountKey, 1) < location.SkipUntilSessionCount;
+    }
 
     /// <summary>Called when the player has passed an age gate.</summary>
     /// <remarks>Skips further ones if remote configuration allows it.</remarks>

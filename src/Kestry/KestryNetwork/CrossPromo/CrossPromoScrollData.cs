@@ -14,7 +14,8 @@ public sealed class CrossPromoScrollData : ScrollData
     public override void RefreshComponentList()
     {
         base.RefreshComponentList();
-        ComponentList.RemoveAll(static item => !item.IsActiveAndEnabled || CrossPromoDrawer.Instance.Configuration?[item.ItemID] is null);
+        ComponentList.RemoveAll(static item =>
+            !item.IsActiveAndEnabled || CrossPromoDrawer.Instance.Configuration?[item.ItemID] is null);
     }
 
     protected override void UnhighlightData(ScrollDataItem item) { }

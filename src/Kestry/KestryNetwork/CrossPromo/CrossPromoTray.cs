@@ -34,7 +34,15 @@ public abstract class CrossPromoTray : Component
 
     internal bool CanBeClosed => Controller?.CurrentLocation?.AllowTrayToClose == true;
     /// <summary>True while the player can open the tray with its button.</summary>
-    protected bool HasTrayButton => Controller is { IsActive: true, CurrentState: not (CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON or CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON) };
+    protected bool HasTrayButton
+    {
+        get
+        {
+            if (Controller is not { IsActive: true }) return false;
+            return Controller.CurrentState is not CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON
+                and not CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON;
+        }
+    }
 
     public virtual void Init(CrossPromoController controller, CrossPromoConfiguration configuration)
     {
@@ -72,7 +80,8 @@ public abstract class CrossPromoTray : Component
 
     private void OnCameraSizeChanged()
     {
-        if (_scaledAspect == KestryNetworkHardwareSettings.LandscapeAspect || CrossPromoDrawer.Instance.Configuration is not { } configuration) return;
+        if (_scaledAspect == KestryNetworkHardwareSettings.LandscapeAspect) return;
+        if (CrossPromoDrawer.Instance.Configuration is not { } configuration) return;
         UpdateTrayScale(configuration);
         SetToAnchor(CurrentPosition);
     }

@@ -52,7 +52,8 @@ public static class DrawerUserActivity
     /// <summary>Reports that a store page was opened from the tray.</summary>
     public static void OpenKQPromptDrawer()
     {
-        bool isInstalled = s_telemetry.TryGetValue("app_name", out var name) && ListOfAppsOwned(ListOfInstalledApps()).Contains(name);
+        bool isInstalled = s_telemetry.TryGetValue("app_name", out var name)
+            && ListOfAppsOwned(ListOfInstalledApps()).Contains(name);
         s_telemetry["app_currently_installed"] = isInstalled ? "true" : "false";
         AddProperties("entry_point", "app_name", "app_name_details", "app_position", "list_icons_displayed", "nb_icons_displayed", "app_currently_installed");
         Log("OpenKQPromptDrawer");

@@ -51,20 +51,30 @@ public sealed record Layout(eLayout Name, string[] Sections)
 public sealed record TargetedLocation(string Location, IReadOnlyList<eLayout> SupportedLayouts)
 {
     /// <summary>Ignores unknown layouts.</summary>
-    public static TargetedLocation FromHashtable(Hashtable table) => new(table.GetValue("Location", "")!,
-        [.. from name in (table["SupportedLayouts"] as ArrayList)?.OfType<string>() ?? [] where Enum.IsDefined(typeof(eLayout), name) select Enum.Parse<eLayout>(name)]);
+    public static TargetedLocation FromHashtable(Hashtable table)
+    {
+        var names = (table["SupportedLayouts"] as ArrayList)?.OfType<string>() ?? [];
+        var knownNames = names.Where(static name => Enum.IsDefined(typeof(eLayout), name));
+        return new(table.GetValue("Location", "")!, [.. knownNames.Select(Enum.Parse<eLayout>)]);
+    }
 }
 
 /// <summary>Defines the layouts of the hub, and which of them are suitable for an ad type or a location.</summary>
 public sealed class KestryNetworkHubLayoutConfiguration
 {
-    public IReadOnlyList<Layout> Layouts { get; } = [new(eLayout.VideoPopup, ["VideoPopupTrigger"]), new(eLayout.ImagePopup, ["ImagePopup"]), new(eLayout.LargeIcons, ["LargeIcons"])];
+    public IReadOnlyList<Layout> Layouts { get; } =
+    [
+        new(eLayout.VideoPopup, ["VideoPopupTrigger"]),
+        new(eLayout.ImagePopup, ["ImagePopup"]),
+        new(eLayout.LargeIcons, ["LargeIcons"])
+    ];
     public List<TargetedLocation> TargetedLocations { get; } = [];
 
     /// <summary>Chooses one of the suitable layouts at random.</summary>
     public Layout GetRandomLayout(AdConfig.AdEntry adEntry, AdConfig.AdType adType)
     {
-        var suitable = TargetedLocations.FindLast(target => target.Location == adEntry.Location)?.SupportedLayouts ?? LayoutsOf(adType);
+        var targeted = TargetedLocations.FindLast(target => target.Location == adEntry.Location);
+        var suitable = targeted?.SupportedLayouts ?? LayoutsOf(adType);
         var name = suitable.Count > 0 ? Dice.Pick(suitable) : eLayout.VideoPopup;
         return Layouts.First(layout => layout.Name == name);
     }

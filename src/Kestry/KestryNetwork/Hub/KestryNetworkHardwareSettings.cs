@@ -9,7 +9,16 @@ public enum ePlayerAspect { None = 0, _4x3 = 1, _2x1 = 2, _16x9 = 3, _3x4 = 4, _
 public static class KestryNetworkHardwareSettings
 {
     // Keys are aspect ratios in hundredths.
-    private static readonly Dictionary<int, string> s_names = new() { [211] = "19:9", [200] = "2:1", [177] = "16:9", [172] = "160:93", [160] = "16:10", [133] = "4:3", [56] = "75:133" };
+    private static readonly Dictionary<int, string> s_names = new()
+    {
+        [211] = "19:9",
+        [200] = "2:1",
+        [177] = "16:9",
+        [172] = "160:93",
+        [160] = "16:10",
+        [133] = "4:3",
+        [56] = "75:133"
+    };
 
     public static bool IsPortrait() => ScreenUtility.Aspect < 1;
 

@@ -61,7 +61,9 @@ public sealed partial class KestryNetworkHubAdService
     /// <summary>Downloads all app icons. Images and videos are only downloaded when they are needed.</summary>
     private static void Prefetch()
     {
-        var apps = Configuration!.Locations.SelectMany(static campaign => campaign.Apps).Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>().Distinct().ToArray();
+        var codes = Configuration!.Locations.SelectMany(static campaign => campaign.Apps);
+        var promoted = codes.Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>();
+        var apps = promoted.Distinct().ToArray();
         var (icons, kept) = (new List<string>(), new List<string>());
         foreach (var app in apps)
         {
@@ -96,7 +98,11 @@ public sealed partial class KestryNetworkHubAdService
         var type = entry.AdType();
         if (type != AdConfig.AdType.HubButton && KestryNetworkHubWrapper.HubTrigger != eHubTrigger.HUB_BUTTON_TAPPED)
             UserActivity.AddToHubTelemery("button_animation", "Automatic");
-        cached = new(entry, campaign) { App = KestryNetworkHubCampaignConfiguration.GetAppMetadata(campaign.GetApp()), Layout = MoreKestryAdService!.GetRandomLayout(entry, type) };
+        cached = new(entry, campaign)
+        {
+            App = KestryNetworkHubCampaignConfiguration.GetAppMetadata(campaign.GetApp()),
+            Layout = MoreKestryAdService!.GetRandomLayout(entry, type)
+        };
         MoreKestryAdService.Cache(Report, cached);
     }
 
@@ -116,7 +122,8 @@ public sealed partial class KestryNetworkHubAdService
 
     private static bool IsCached(CachedAd? cached, AdConfig.AdEntry entry)
     {
-        if (cached is null || !KestryNetworkHubMoreKestryAdService.IsCached(cached) || !KestryNetworkHubLayoutConfiguration.IsValidLayout(cached.Layout, entry.AdType())) return false;
+        if (cached is null || !KestryNetworkHubMoreKestryAdService.IsCached(cached)) return false;
+        if (!KestryNetworkHubLayoutConfiguration.IsValidLayout(cached.Layout, entry.AdType())) return false;
         cached.AdEntry = entry;
         return true;
     }

@@ -120,7 +120,11 @@ public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfigurat
         Locations = [];
         if (document.GetObjectValue("Campaigns", null) is not Hashtable campaigns) return;
         foreach (DictionaryEntry campaign in campaigns)
-            if (campaign is { Key: string type, Value: Hashtable table } && KestryNetworkDistributionUtility.IsAppAvailable(type)) Locations.Add(LocationEntry.FromHashtable(type, table, this));
+        {
+            if (campaign is not { Key: string type, Value: Hashtable table }) continue;
+            if (!KestryNetworkDistributionUtility.IsAppAvailable(type)) continue;
+            Locations.Add(LocationEntry.FromHashtable(type, table, this));
+        }
     }
 
     /// <summary>

@@ -68,7 +68,8 @@ public sealed class MoreKestryHubIcons : MoreKestryView
     {
         if (_iconTemplate == null) return;
         int position = 0;
-        foreach (var app in cachedAd.CurrentServingRequest.Apps.Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>())
+        var codes = cachedAd.CurrentServingRequest.Apps;
+        foreach (var app in codes.Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>())
         {
             position++;
             var creative = Pick(app.IconURIInfo);

@@ -26,8 +26,11 @@ public sealed class BicubicTexture2DProcessor : ITexture2DProcessor
             for (int x = 0; x < width; x++)
             {
                 var at = new Vector2((float)x / width, (float)y / height);
-                var nearest = texture.Pixels[(int)(at.Y * texture.Height) * texture.Width + (int)(at.X * texture.Width)];
-                result.Pixels[y * width + x] = ToColor32((new Vector4(nearest.R, nearest.G, nearest.B, nearest.A) / 255 + Cubic(texture, size, at * size)) / 2);
+                int row = (int)(at.Y * texture.Height), column = (int)(at.X * texture.Width);
+                var nearest = texture.Pixels[row * texture.Width + column];
+                var sharp = new Vector4(nearest.R, nearest.G, nearest.B, nearest.A) / 255;
+                var smooth = Cubic(texture, size, at * size);
+                result.Pixels[y * width + x] = ToColor32((sharp + smooth) / 2);
             }
         return result;
     }
@@ -37,15 +40,19 @@ public sealed class BicubicTexture2DProcessor : ITexture2DProcessor
     {
         var (left, right, weightX) = GetSamplePositions(at.X, size.X);
         var (low, high, weightY) = GetSamplePositions(at.Y, size.Y);
-        return Vector4.Lerp(Vector4.Lerp(SampleBilinear(texture, left, low), SampleBilinear(texture, right, low), weightX), Vector4.Lerp(SampleBilinear(texture, left, high), SampleBilinear(texture, right, high), weightX), weightY);
+        var lower = Vector4.Lerp(SampleBilinear(texture, left, low), SampleBilinear(texture, right, low), weightX);
+        var upper = Vector4.Lerp(SampleBilinear(texture, left, high), SampleBilinear(texture, right, high), weightX);
+        return Vector4.Lerp(lower, upper, weightY);
     }
 
     private static (float First, float Second, float Weight) GetSamplePositions(float at, float size)
     {
         float center = MathF.Floor(at - 0.5f) + 0.5f, f = at - center, f2 = f * f, f3 = f2 * f;
         float w0 = f2 - 0.5f * (f + f3), w1 = 1 + 1.5f * f3 - 2.5f * f2, w3 = 0.5f * (f3 - f2), w2 = 1 - w0 - w1 - w3;
-        float second = w2 + w3;
-        return ((center - 1 + w1 / (w0 + w1)) / size, second == 0 ? center / size : (center + 1 + w3 / second) / size, second);
+        float weight = w2 + w3;
+        float first = (center - 1 + w1 / (w0 + w1)) / size;
+        float second = weight == 0 ? center / size : (center + 1 + w3 / weight) / size;
+        return (first, second, weight);
     }
 
     // Beyond the edges, the wrap mode of the texture applies.

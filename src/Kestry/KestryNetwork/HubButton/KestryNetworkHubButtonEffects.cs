@@ -175,7 +175,17 @@ public sealed class KestryNetworkHubButtonImageUISparkle : KestryNetworkHubButto
     }
 }
 
-public enum eScreenPosition { TOP_LEFT = 0, TOP_RIGHT = 1, BOTTOM_RIGHT = 2, BOTTOM_LEFT = 3, RIGHT_EDGE = 4, LEFT_EDGE = 5, TOP_EDGE = 6, BOTTOM_EDGE = 7 }
+public enum eScreenPosition
+{
+    TOP_LEFT = 0,
+    TOP_RIGHT = 1,
+    BOTTOM_RIGHT = 2,
+    BOTTOM_LEFT = 3,
+    RIGHT_EDGE = 4,
+    LEFT_EDGE = 5,
+    TOP_EDGE = 6,
+    BOTTOM_EDGE = 7
+}
 
 /// <summary>
 /// Moves a button in world space from a corner or an edge of the screen inwards, by half of its size.

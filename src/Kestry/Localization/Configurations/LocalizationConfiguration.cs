@@ -49,8 +49,11 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
         CustomFallbacks = ToDictionary(document.Read("CustomFallbacks", new Hashtable()) ?? []);
     }
 
-    internal static Dictionary<string, string> ToDictionary(Hashtable table) =>
-        (from DictionaryEntry entry in table where entry.Value is string select entry).ToDictionary(entry => (string)entry.Key, entry => (string)entry.Value!);
+    internal static Dictionary<string, string> ToDictionary(Hashtable table)
+    {
+        var texts = from DictionaryEntry entry in table where entry.Value is string select entry;
+        return texts.ToDictionary(entry => (string)entry.Key, entry => (string)entry.Value!);
+    }
 
     private static Locale? Parse(object? tag)
     {

@@ -17,7 +17,12 @@ public sealed class OverridesConfiguration : FilterableConfiguration
 
     public IReadOnlyDictionary<string, string> Get(Locale locale) => _overrides.GetValueOrDefault(locale.ID, s_none);
 
-    protected override void LoadFromJsonFile(JsonFile document) =>
-        _overrides = (from DictionaryEntry entry in document.Values where entry.Value is Hashtable && (string)entry.Key != HashKey select entry)
-            .ToDictionary(entry => (string)entry.Key, entry => LocalizationConfiguration.ToDictionary((Hashtable)entry.Value!));
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        var tables = from DictionaryEntry entry in document.Values
+            where entry.Value is Hashtable && (string)entry.Key != HashKey
+            select entry;
+        _overrides = tables.ToDictionary(
+            entry => (string)entry.Key, entry => LocalizationConfiguration.ToDictionary((Hashtable)entry.Value!));
+    }
 }

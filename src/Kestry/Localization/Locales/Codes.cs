@@ -6,7 +6,8 @@ namespace Kestry.Localization;
 /// </summary>
 internal static class Codes<T> where T : struct, Enum
 {
-    private static readonly Dictionary<string, T> s_byName = Enum.GetValues<T>().Skip(1).ToDictionary(code => code.ToString(), StringComparer.OrdinalIgnoreCase);
+    private static readonly Dictionary<string, T> s_byName =
+        Enum.GetValues<T>().Skip(1).ToDictionary(code => code.ToString(), StringComparer.OrdinalIgnoreCase);
 
     public static bool TryFind(string? name, out T code)
     {

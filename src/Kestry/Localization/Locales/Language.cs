@@ -30,10 +30,14 @@ public readonly struct Language : IEquatable<Language>
     /// Two languages that equal a third one can differ: "zh" is not equal to "chi", but a language with both codes
     /// equals each of them.
     /// </remarks>
-    public bool Equals(Language other) =>
-        Alpha2 == default && Alpha3B == default && Alpha3T == default
-            ? other.Alpha2 == default && other.Alpha3B == default && other.Alpha3T == default
-            : Alpha2 != default && Alpha2 == other.Alpha2 || Alpha3B != default && Alpha3B == other.Alpha3B || Alpha3T != default && Alpha3T == other.Alpha3T;
+    public bool Equals(Language other)
+    {
+        bool hasCode = Alpha2 != default || Alpha3B != default || Alpha3T != default;
+        if (!hasCode) return other.Alpha2 == default && other.Alpha3B == default && other.Alpha3T == default;
+        return Alpha2 != default && Alpha2 == other.Alpha2
+            || Alpha3B != default && Alpha3B == other.Alpha3B
+            || Alpha3T != default && Alpha3T == other.Alpha3T;
+    }
 
     public override bool Equals(object? obj) => obj is Language other && Equals(other);
     public override int GetHashCode() => 0;

@@ -16,6 +16,9 @@ public static class LegacyLocaleUtility
         return id.Split('_') is [var language, var region, ..] ? $"{language}-{region.ToUpperInvariant()}" : id;
     }
 
-    public static bool IsLegacyLanguageCode(string? language) =>
-        language?.Split('_')[0] is { } first && Codes<LanguageCodes.ISO6391.Alpha2>.TryFind(first, out var code) && code.ToString() == first;
+    public static bool IsLegacyLanguageCode(string? language)
+    {
+        var first = language?.Split('_')[0];
+        return Codes<LanguageCodes.ISO6391.Alpha2>.TryFind(first, out var code) && code.ToString() == first;
+    }
 }

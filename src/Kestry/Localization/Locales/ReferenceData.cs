@@ -22,10 +22,9 @@ public sealed class ReferenceData
     /// </summary>
     public void Load()
     {
-        _languages = Read("ISO-639", "ISO-639", static record => new Language(record.GetValue<string>("Name"), Code<LanguageCodes.ISO6391.Alpha2>(record, "Alpha2"),
-            Code<LanguageCodes.ISO6392.Alpha3B>(record, "Alpha3B"), Code<LanguageCodes.ISO6392.Alpha3T>(record, "Alpha3T")));
+        _languages = Read("ISO-639", "ISO-639", LanguageOf);
         _regions = Read("ISO-3166", "ISO-3166", RegionOf);
-        _scripts = Read("ISO-15924", "ISO-15924", static record => new Script(record.GetValue<string>("Name"), Code<ScriptCodes.ISO15924.Alpha4>(record, "Alpha4")));
+        _scripts = Read("ISO-15924", "ISO-15924", ScriptOf);
         foreach (var region in Read("UN-M49", "UN-M.49", RegionOf))
             if (!_regions.Exists(entry => entry == region)) _regions.Add(region);
     }
@@ -41,9 +40,16 @@ public sealed class ReferenceData
     public Script GetScript(Script script) =>
         _scripts.FindLastIndex(entry => script == entry) is >= 0 and var index ? _scripts[index] : script;
 
+    private static Language LanguageOf(Hashtable record) =>
+        new(record.GetValue<string>("Name"), Code<LanguageCodes.ISO6391.Alpha2>(record, "Alpha2"),
+        Code<LanguageCodes.ISO6392.Alpha3B>(record, "Alpha3B"), Code<LanguageCodes.ISO6392.Alpha3T>(record, "Alpha3T"));
+
     private static Region RegionOf(Hashtable record) =>
         new(record.GetValue<string>("Name"), Code<RegionCodes.ISO31662.Alpha2>(record, "Alpha2"),
         Code<RegionCodes.ISO31662.Alpha3>(record, "Alpha3"), Code<RegionCodes.Unm49.Numeric>(record, "Numeric"));
+
+    private static Script ScriptOf(Hashtable record) =>
+        new(record.GetValue<string>("Name"), Code<ScriptCodes.ISO15924.Alpha4>(record, "Alpha4"));
 
     private static T Code<T>(Hashtable record, string field) where T : struct, Enum =>
         Codes<T>.Find(record[field] as string);

@@ -21,10 +21,14 @@ public readonly struct Region(
         : Alpha3 != default ? Alpha3.ToString()
         : Numeric != default ? Numeric.ToString().TrimStart('_') : null;
 
-    public bool Equals(Region other) =>
-        Alpha2 == default && Alpha3 == default && Numeric == default
-            ? other.Alpha2 == default && other.Alpha3 == default && other.Numeric == default
-            : Alpha2 != default && Alpha2 == other.Alpha2 || Alpha3 != default && Alpha3 == other.Alpha3 || Numeric != default && Numeric == other.Numeric;
+    public bool Equals(Region other)
+    {
+        bool hasCode = Alpha2 != default || Alpha3 != default || Numeric != default;
+        if (!hasCode) return other.Alpha2 == default && other.Alpha3 == default && other.Numeric == default;
+        return Alpha2 != default && Alpha2 == other.Alpha2
+            || Alpha3 != default && Alpha3 == other.Alpha3
+            || Numeric != default && Numeric == other.Numeric;
+    }
 
     public override bool Equals(object? obj) => obj is Region other && Equals(other);
     public override int GetHashCode() => 0;

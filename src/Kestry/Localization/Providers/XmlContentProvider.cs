@@ -13,8 +13,11 @@ public sealed class XmlContentProvider : FileContentProvider
     public static string GetKestryLocaleID(Locale locale)
     {
         ArgumentNullException.ThrowIfNull(locale);
-        if (locale.Language.Alpha2 == LanguageCodes.ISO6391.Alpha2.ZH && locale.Script.Alpha4 == ScriptCodes.ISO15924.Alpha4.HANS) return nameof(LanguageCodes.ISO6391.Alpha2.ZH);
-        if (locale.Language.Alpha2 == LanguageCodes.ISO6391.Alpha2.ES && locale.Region.Numeric == RegionCodes.Unm49.Numeric._419) return "ES_LA";
+        var language = locale.Language.Alpha2;
+        if (language == LanguageCodes.ISO6391.Alpha2.ZH && locale.Script.Alpha4 == ScriptCodes.ISO15924.Alpha4.HANS)
+            return nameof(LanguageCodes.ISO6391.Alpha2.ZH);
+        if (language == LanguageCodes.ISO6391.Alpha2.ES && locale.Region.Numeric == RegionCodes.Unm49.Numeric._419)
+            return "ES_LA";
         return locale.ID.Replace('-', '_').ToUpperInvariant();
     }
 

@@ -53,15 +53,21 @@ public partial class KestryAnimator
         return false;
     }
 
-    private bool CanPlay(string? name) =>
-        !string.IsNullOrEmpty(name) && !IsRuntimeControllerNull && (_runtimeClips.ContainsKey(name) || FindByName(name, _animator!.Controller!.Clips) is not null);
+    private bool CanPlay(string? name)
+    {
+        if (string.IsNullOrEmpty(name) || IsRuntimeControllerNull) return false;
+        return _runtimeClips.ContainsKey(name) || FindByName(name, _animator!.Controller!.Clips) is not null;
+    }
 
     /// <summary>Like <see cref="CanPlay"/>, but logs a warning if there is no animation with this name.</summary>
     private bool CheckCanPlay(string? name)
     {
         if (CanPlay(name)) return true;
         if (!string.IsNullOrEmpty(name) && !IsRuntimeControllerNull)
-            Log.WarnOnce($"\"{Name}\" has no animation \"{name}\"{Spelling.Hint(name, _animator!.Controller!.Clips.Select(static clip => clip.Name))}; the call is ignored");
+        {
+            var names = _animator!.Controller!.Clips.Select(static clip => clip.Name);
+            Log.WarnOnce($"\"{Name}\" has no animation \"{name}\"{Spelling.Hint(name, names)}; the call is ignored");
+        }
         return false;
     }
 
@@ -122,9 +128,9 @@ public partial class KestryAnimator
         Initialize();
         if (_runtimeClips.ContainsKey(clip.Name))
             throw new ArgumentException($"\"{clip.Name}\" has been added already", nameof(clip));
-        int capacity = (_overrideController?.Base?.Clips ?? []).Count(static baseClip => baseClip.Name.Contains(RuntimeClipNamePrefix, StringComparison.Ordinal));
-        var slot = Enumerable.Range(0, capacity).Select(static number => string.Format(System.Globalization.CultureInfo.InvariantCulture, RuntimeClipNameFormat, number))
-            .FirstOrDefault(name => !_runtimeTriggers.ContainsValue(name));
+        int capacity = (_overrideController?.Base?.Clips ?? []).Count(IsSlot);
+        var slots = Enumerable.Range(0, capacity).Select(SlotName);
+        var slot = slots.FirstOrDefault(name => !_runtimeTriggers.ContainsValue(name));
         if (slot is null)
         {
             Log.Warning($"All runtime AnimationClip slots are full (>= {capacity}). Please remove some unused runtime AnimationClips (or reimport with a larger \"Custom Animation Count\" value).", this);
@@ -135,6 +141,10 @@ public partial class KestryAnimator
         _runtimeTriggers[clip.Name] = slot;
         _overrideController![slot] = clip;
     }
+
+    private static bool IsSlot(Clip clip) => clip.Name.Contains(RuntimeClipNamePrefix, StringComparison.Ordinal);
+    private static string SlotName(int number) =>
+        string.Format(System.Globalization.CultureInfo.InvariantCulture, RuntimeClipNameFormat, number);
 
     public void RemoveAnimationClip(string clipName)
     {

@@ -11,8 +11,12 @@ public sealed partial class AudioManager
     private Piece _nextPiece;
 
     public void PlayBackgroundMusic(string aMusicName) => PlayBackgroundMusic(aMusicName, _backgroundMusicVolume, 0);
-    public void PlayBackgroundMusic(string aMusicName, string volumeFactor) =>
-        PlayBackgroundMusic(aMusicName, _backgroundMusicVolume, string.IsNullOrEmpty(volumeFactor) ? 0 : ParseFloat(volumeFactor));
+
+    public void PlayBackgroundMusic(string aMusicName, string volumeFactor)
+    {
+        float factor = string.IsNullOrEmpty(volumeFactor) ? 0 : ParseFloat(volumeFactor);
+        PlayBackgroundMusic(aMusicName, _backgroundMusicVolume, factor);
+    }
 
     /// <param name="volumeFactor">A factor for the volume, above 0 and up to 1. Other values are ignored.</param>
     public void PlayBackgroundMusic(string musicName, float aVolume, float volumeFactor) =>
@@ -42,7 +46,8 @@ public sealed partial class AudioManager
     {
         PlayIntroduction(aMusicPlayOnce, aMusicPlayLoop, Adjusted(volumeFactorOnce), Adjusted(volumeFactorLoop));
 
-        float Adjusted(string factor) => string.IsNullOrEmpty(factor) ? _backgroundMusicVolume : _backgroundMusicVolume * ParseFloat(factor);
+        float Adjusted(string factor) =>
+            string.IsNullOrEmpty(factor) ? _backgroundMusicVolume : _backgroundMusicVolume * ParseFloat(factor);
     }
 
     public void PlayBackgroundMusicOnce(string musicPlayOnce)

@@ -60,7 +60,11 @@ public sealed partial class AudioManager
             Begin(existing, volume, fadeIn);
             return;
         }
-        var effect = LoopingSFXs[sfxTag] = new LoopingSFX(sfxTag, fadeIn ? null : NewLoopSource(beginClip), NewLoopSource(loopClip), fadeIn ? null : NewLoopSource(endClip), volume);
+        var begin = fadeIn ? null : NewLoopSource(beginClip);
+        var loop = NewLoopSource(loopClip);
+        var end = fadeIn ? null : NewLoopSource(endClip);
+        var effect = new LoopingSFX(sfxTag, begin, loop, end, volume);
+        LoopingSFXs[sfxTag] = effect;
         effect.LoopAudioSource!.Loop = true;
         Begin(effect, volume, fadeIn);
 
@@ -94,7 +98,11 @@ public sealed partial class AudioManager
         effect.IsEnding = true;
         // Removed immediately, because paused effects can't fade out.
         if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);
-        else if (fadeOut && !IsSFXMuted) StartLoopingSFXCoroutine(sfxTag, SFXFadeOut(new(sfxTag, effect.LoopAudioSource, effect.LoopAudioSource!.Volume, 0, true)));
+        else if (fadeOut && !IsSFXMuted)
+        {
+            var fade = new AudioFadeParams(sfxTag, effect.LoopAudioSource, effect.LoopAudioSource!.Volume, 0, true);
+            StartLoopingSFXCoroutine(sfxTag, SFXFadeOut(fade));
+        }
         else
         {
             effect.Stop();

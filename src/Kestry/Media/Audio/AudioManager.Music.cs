@@ -25,7 +25,14 @@ public sealed partial class AudioManager
     /// <summary>
     /// The channel for the next piece: one that is silent or, if both are playing, the one that is already fading out.
     /// </summary>
-    private MusicChannel Spare => _first.Source.IsPlayingOrPaused && !(_first.IsEnding && _second.Source.IsPlayingOrPaused) ? _second : _first;
+    private MusicChannel Spare
+    {
+        get
+        {
+            if (!_first.Source.IsPlayingOrPaused) return _first;
+            return _first.IsEnding && _second.Source.IsPlayingOrPaused ? _first : _second;
+        }
+    }
 
     private void AddMusicSources()
     {
@@ -144,7 +151,7 @@ public sealed partial class AudioManager
     {
         _duckTask?.Stop();
         if (IsPlayingMusic) Playing.FadeTo(fadeVolume);
-        else Playing.Volume = fadeVolume;                    // no fade, because FadeTo would restart a piece that has already ended
+        else Playing.Volume = fadeVolume;                    // FadeTo would restart a piece that has already ended
     }
 
     // ---- Music for the UI ----

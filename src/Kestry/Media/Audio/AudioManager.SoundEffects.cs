@@ -144,6 +144,9 @@ public sealed partial class AudioManager
     }
 
     /// <summary>IDs of the player's language and its fallback languages, in order of preference.</summary>
-    public static List<string> GetFallbackLocaleIdentifiers() =>
-        CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service ? [.. service.GetFallbacks(locale).Select(fallback => fallback.ID).Where(id => id.Length > 0)] : [];
+    public static List<string> GetFallbackLocaleIdentifiers()
+    {
+        if (CoreServices.Get<ILocalizationService>() is not { Locale: { } locale } service) return [];
+        return [.. service.GetFallbacks(locale).Select(fallback => fallback.ID).Where(id => id.Length > 0)];
+    }
 }

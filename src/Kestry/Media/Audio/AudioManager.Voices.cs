@@ -23,9 +23,15 @@ public sealed partial class AudioManager
 
     public void PlayVOSFX(string path)
     {
-        if (!IsVOEnabled) PlayVoice(null, 0, null);          // calls VOSFXComplete without loading the clip
-        else if (UseAddressableVO && FindAddressableVO(path, UseLocalizedVO) is { Audio: not null } addressable) PlayVOSFX(addressable);
-        else PlayVOSFX(FindVO(path, UseLocalizedVO));        // also finds clips that are shared by all languages, and logs a warning for a missing clip
+        if (!IsVOEnabled)
+        {
+            PlayVoice(null, 0, null);                        // calls VOSFXComplete without loading the clip
+            return;
+        }
+        var addressable = UseAddressableVO ? FindAddressableVO(path, UseLocalizedVO) : null;
+        if (addressable is { Audio: not null }) PlayVOSFX(addressable);
+        // FindVO also finds clips that are shared by all languages, and logs a warning for a missing clip.
+        else PlayVOSFX(FindVO(path, UseLocalizedVO));
     }
 
     /// <summary>Plays the clip and unloads it as soon as it has ended.</summary>

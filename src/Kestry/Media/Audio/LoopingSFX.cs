@@ -18,7 +18,8 @@ public sealed class LoopingSFX(
     /// <summary>True while the effect fades out or plays its end clip.</summary>
     internal bool IsEnding { get; set; }
     /// <summary>Also true while the effect is paused.</summary>
-    internal bool IsPlayingOrPaused => BeginAudioSource is { IsPlayingOrPaused: true } || LoopAudioSource is { IsPlayingOrPaused: true } || EndAudioSource is { IsPlayingOrPaused: true };
+    internal bool IsPlayingOrPaused =>
+        IsInUse(BeginAudioSource) || IsInUse(LoopAudioSource) || IsInUse(EndAudioSource);
 
     public void Play()
     {
@@ -45,7 +46,8 @@ public sealed class LoopingSFX(
     {
         // Skip the end clip if the player has not heard the effect at all, because looping effects were already paused
         // when it started.
-        bool isUnheard = AudioPause.IsPaused(Sounds.Loops) && BeginAudioSource is not { TimeSamples: > 0 } && LoopAudioSource is not { TimeSamples: > 0 };
+        bool hasBegun = BeginAudioSource is { TimeSamples: > 0 } || LoopAudioSource is { TimeSamples: > 0 };
+        bool isUnheard = AudioPause.IsPaused(Sounds.Loops) && !hasBegun;
         if (BeginAudioSource != null) BeginAudioSource.Stop();
         if (LoopAudioSource != null) LoopAudioSource.Stop();
         if (!isUnheard && EndAudioSource is { IsPlaying: false } end && end != null) end.Play();
@@ -63,6 +65,8 @@ public sealed class LoopingSFX(
     }
 
     internal void DestroySources() => ForEach(static source => Objects.Destroy(source));
+
+    private static bool IsInUse(AudioSource? source) => source is { IsPlayingOrPaused: true };
 
     private void ForEach(Action<AudioSource> change)
     {

@@ -14,7 +14,11 @@ public sealed class BundleAssetProcessor : IAssetProcessor
     {
         if (((asset as Component)?.Object ?? asset) is not SceneObject root || source is not Bundle) return;
         foreach (var renderer in root.AllInChildren<Renderer>(inactive: true))
-            if (renderer.SharedMaterial is { } material) material.Shader = KestrySprite.FindShader(material.Shader.Name) ?? KestrySprite.FindShader(FallbackShader)!;
+        {
+            if (renderer.SharedMaterial is not { } material) continue;
+            var shader = KestrySprite.FindShader(material.Shader.Name);
+            material.Shader = shader ?? KestrySprite.FindShader(FallbackShader)!;
+        }
         foreach (var sprite in root.AllInChildren<KestrySprite>(inactive: true))
             sprite.Refresh(checkForOriginalMaterial: true);
     }

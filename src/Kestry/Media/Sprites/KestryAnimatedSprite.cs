@@ -14,7 +14,8 @@ public class KestryAnimatedSprite : KestrySprite
     private KestrySpriteAnimationBehaviour? _currentBehaviour;
 
     public event Action<KestryAnimatedSprite, int>? AnimationStarted;
-    public event Action<KestryAnimatedSprite, KestrySpriteAnimationClip, KestrySpriteAnimationFrame, int>? AnimationEvent;
+    public event Action<KestryAnimatedSprite, KestrySpriteAnimationClip, KestrySpriteAnimationFrame, int>?
+        AnimationEvent;
     public event Action<KestryAnimatedSprite, int>? AnimationComplete;
 
     public KestrySpriteAnimationData? AnimationData
@@ -35,9 +36,9 @@ public class KestryAnimatedSprite : KestrySprite
         set
         {
             _clipId = value;
-            if (_animationData?.AnimationClips is not { } clips || value < 0 || value >= clips.Count || clips[value].ClipFrames.Count == 0) return;
-            SwitchCollection(clips[value].ClipFrames[0].SpriteAtlas);
-            SpriteId = clips[value].ClipFrames[0].SpriteId;
+            if (FindClip(value) is not { } clip) return;
+            SwitchCollection(clip.ClipFrames[0].SpriteAtlas);
+            SpriteId = clip.ClipFrames[0].SpriteId;
         }
     }
 
@@ -83,9 +84,9 @@ public class KestryAnimatedSprite : KestrySprite
         ClipId = clipId;
         Guard.Raise(AnimationStarted, this, clipId);
         if (_clipId != clipId) return;                       // a handler has started another clip
-        if (_animationData?.AnimationClips is { } clips && clipId >= 0 && clipId < clips.Count && clips[clipId].ClipFrames.Count > 0)
+        if (FindClip(clipId) is { } clip)
         {
-            CurrentClip = clips[clipId];
+            CurrentClip = clip;
             CreateBehaviour();
             _currentBehaviour!.Play(frame, playInReverse);
         }
@@ -94,6 +95,13 @@ public class KestryAnimatedSprite : KestrySprite
             Stop();
             OnAnimationCompleted();
         }
+    }
+
+    /// <summary>Returns null if there is no such clip, or if it has no frames.</summary>
+    private KestrySpriteAnimationClip? FindClip(int id)
+    {
+        if (_animationData?.AnimationClips is not { } clips || id < 0 || id >= clips.Count) return null;
+        return clips[id].ClipFrames.Count > 0 ? clips[id] : null;
     }
 
     public void Pause()

@@ -43,8 +43,15 @@ public sealed class KestrySpriteAnimationFrame
         }
     }
 
-    public void CopyFrom(KestrySpriteAnimationFrame source) =>
-        (_spriteAtlas, _spriteName, _triggerEvent, _eventInfo, _eventInt, _eventFloat) = (source._spriteAtlas, source._spriteName, source._triggerEvent, source._eventInfo, source._eventInt, source._eventFloat);
+    public void CopyFrom(KestrySpriteAnimationFrame source)
+    {
+        _spriteAtlas = source._spriteAtlas;
+        _spriteName = source._spriteName;
+        _triggerEvent = source._triggerEvent;
+        _eventInfo = source._eventInfo;
+        _eventInt = source._eventInt;
+        _eventFloat = source._eventFloat;
+    }
 }
 
 public sealed class KestrySpriteAnimationClip
@@ -63,7 +70,13 @@ public sealed class KestrySpriteAnimationClip
     public float FPS { get => _fps; set => _fps = value; }
     /// <summary>Has no effect, like <see cref="NumberOfFrameToIncrementBy"/>.</summary>
     public int LoopIndexStart { get => _loopIndexStart; set => _loopIndexStart = value; }
-    public int NumberOfFrameToIncrementBy { get => _numberOfFrameToIncrementBy; set => _numberOfFrameToIncrementBy = value; }
+
+    public int NumberOfFrameToIncrementBy
+    {
+        get => _numberOfFrameToIncrementBy;
+        set => _numberOfFrameToIncrementBy = value;
+    }
+
     public KestrySpriteAnimationWrapMode CurrentWrapMode { get => _wrapMode; set => _wrapMode = value; }
     public float ClipLength => _clipFrames.Count / _fps;
 }

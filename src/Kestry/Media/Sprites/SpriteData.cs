@@ -1,6 +1,12 @@
 namespace Kestry.Sprites;
 
-public enum KestrySpriteAnchor { TopLeft, TopCenter, TopRight, MiddleLeft, MiddleCenter, MiddleRight, BottomLeft, BottomCenter, BottomRight, Custom }
+public enum KestrySpriteAnchor
+{
+    TopLeft, TopCenter, TopRight,
+    MiddleLeft, MiddleCenter, MiddleRight,
+    BottomLeft, BottomCenter, BottomRight,
+    Custom
+}
 
 /// <summary>One sprite in one resolution: a small mesh that shows a part of an atlas page.</summary>
 public sealed class SpriteData
@@ -45,7 +51,12 @@ public class KestrySpriteDictionary<TKey, TValue> where TKey : notnull
 
     public List<TKey> Keys => _keys;
     public List<TValue> Values => _values;
-    public TValue this[TKey key] { get => KestrySpriteDictionaryData[key]; set => KestrySpriteDictionaryData[key] = value; }
+
+    public TValue this[TKey key]
+    {
+        get => KestrySpriteDictionaryData[key];
+        set => KestrySpriteDictionaryData[key] = value;
+    }
 
     public void Add(TKey key, TValue value) => KestrySpriteDictionaryData.Add(key, value);
     public void Clear() => KestrySpriteDictionaryData.Clear();

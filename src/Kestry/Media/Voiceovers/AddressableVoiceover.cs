@@ -55,7 +55,8 @@ public class AddressableVoiceover : VoiceoverResource
     /// <param name="locale">Empty for the clip that is shared by all languages.</param>
     private bool TryLoad(string locale)
     {
-        var path = string.Format(AudioClipPathFormat, locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}");
+        var clipName = locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}";
+        var path = string.Format(AudioClipPathFormat, clipName);
         var key = Home.KeyOf(path);
         try
         {

@@ -43,9 +43,10 @@ public sealed class AssetBundleVoiceover : VoiceoverResource
     {
         if (FrameworkSettings.Instance?.Get<VoiceoversSettings>()?.AssetBundleSettings is not { } settings) return null;
         var folder = Path.Combine(settings.RelativePath, PlatformDirectoryResolver.GetPlatformName(App.Platform));
+        var extension = settings.FileExtension.Length > 0 ? "." + settings.FileExtension : "";
         foreach (var locale in AudioManager.GetFallbackLocaleIdentifiers())
         {
-            var name = $"{settings.BaseFileName}.{locale}{(settings.FileExtension.Length > 0 ? "." + settings.FileExtension : "")}";
+            var name = $"{settings.BaseFileName}.{locale}{extension}";
             var downloaded = Path.Combine(App.PersistentFolder, folder, name);
             if (File.Exists(downloaded)) return downloaded;
             var packaged = Path.Combine(App.PackagedFolder, folder, name);

@@ -27,8 +27,11 @@ public class RandomVoiceover : VoiceoverResourceCollection
 
     public override float PlaybackDuration => Current?.PlaybackDuration ?? 0;
 
-    public override bool Equals(VoiceoverResource? other) =>
-        other is RandomVoiceover random && base.Equals(other) && DisableMode == random.DisableMode && RandomMode == random.RandomMode;
+    public override bool Equals(VoiceoverResource? other)
+    {
+        if (other is not RandomVoiceover random || !base.Equals(other)) return false;
+        return DisableMode == random.DisableMode && RandomMode == random.RandomMode;
+    }
 
     public override void OnStarted() => Current?.OnStarted();
     public override void OnEnded() => Current?.OnEnded();

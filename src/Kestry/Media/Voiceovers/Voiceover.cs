@@ -53,7 +53,9 @@ public class Voiceover : VoiceoverResource
 
     private bool TryLoad(string locale)
     {
-        if (locale.Length == 0 || Home.Load<AudioClip>(string.Format(LocalizedAudioclipPathFormat, locale, _audioClipName)) is not { } clip) return false;
+        if (locale.Length == 0) return false;
+        var path = string.Format(LocalizedAudioclipPathFormat, locale, _audioClipName);
+        if (Home.Load<AudioClip>(path) is not { } clip) return false;
         (LocalizedAudioClip, LocalizationKey) = (clip, locale);
         return true;
     }

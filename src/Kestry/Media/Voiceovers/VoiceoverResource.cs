@@ -3,11 +3,20 @@ using Kestry.Localization;
 
 namespace Kestry.Voiceovers;
 
-public enum VoiceoverInterruptPriority { VeryLow = -2000, Low = -1000, Default = 0, Medium = 0, High = 1000, VeryHigh = 2000 }
+public enum VoiceoverInterruptPriority
+{
+    VeryLow = -2000,
+    Low = -1000,
+    Default = 0,
+    Medium = 0,
+    High = 1000,
+    VeryHigh = 2000
+}
 
 /// <summary>Base class of voiceovers.</summary>
 /// <remarks>Determines where the clip is loaded from, and how the voiceover behaves while others are playing.</remarks>
-#pragma warning disable CS0660, CS0661 // Equals(object) and GetHashCode are not overridden, because dictionaries have to compare these assets by reference
+// Equals(object) and GetHashCode are not overridden, because dictionaries have to compare these assets by reference.
+#pragma warning disable CS0660, CS0661
 public abstract class VoiceoverResource : SettingsAsset
 #pragma warning restore CS0660, CS0661
 {
@@ -30,8 +39,14 @@ public abstract class VoiceoverResource : SettingsAsset
     public virtual float DelayDuration { get => _delayDuration; set => _delayDuration = value; }
     /// <summary>Seconds after the end during which the voiceover can't be repeated.</summary>
     public virtual float DisableDuration { get => _disableDuration; set => _disableDuration = value; }
+
     /// <summary>Seconds after the end of this voiceover during which only queued voiceovers can start.</summary>
-    public virtual float PostPlaybackDelayDuration { get => _postPlaybackDelayDuration; set => _postPlaybackDelayDuration = value; }
+    public virtual float PostPlaybackDelayDuration
+    {
+        get => _postPlaybackDelayDuration;
+        set => _postPlaybackDelayDuration = value;
+    }
+
     /// <summary>In seconds. Defaults to the length of the clip.</summary>
     public virtual float PlaybackDuration { get => GetPlaybackDuration(); set => _playbackDuration = value; }
 
@@ -45,9 +60,12 @@ public abstract class VoiceoverResource : SettingsAsset
     /// Compares the names and settings, but not the loaded clips: a voiceover that was played must be recognised when
     /// it is requested again.
     /// </summary>
-    public virtual bool Equals(VoiceoverResource? other) =>
-        other is not null && Name == other.Name && DelayDuration == other.DelayDuration && DisableDuration == other.DisableDuration
-        && IsQueueable == other.IsQueueable && Priority == other.Priority;
+    public virtual bool Equals(VoiceoverResource? other)
+    {
+        if (other is null || Name != other.Name) return false;
+        if (DelayDuration != other.DelayDuration || DisableDuration != other.DisableDuration) return false;
+        return IsQueueable == other.IsQueueable && Priority == other.Priority;
+    }
 
     /// <summary>Compares by value, because callbacks receive a copy of the voiceover that was requested.</summary>
     public static bool operator ==(VoiceoverResource? a, VoiceoverResource? b) =>

@@ -18,9 +18,13 @@ public abstract class VoiceoverResourceCollection : VoiceoverResource
     public virtual VoiceoverResource? Next => GetNextVoiceover();
     public virtual VoiceoverResource? Previous => GetPreviousVoiceover();
 
-    public override bool Equals(VoiceoverResource? other) =>
-        other is VoiceoverResourceCollection collection && base.Equals(other) && Voiceovers.Count == collection.Voiceovers.Count
-        && Voiceovers.Zip(collection.Voiceovers).All(static pair => pair.First is null ? pair.Second is null : pair.First.Equals(pair.Second));
+    public override bool Equals(VoiceoverResource? other)
+    {
+        if (other is not VoiceoverResourceCollection collection || !base.Equals(other)) return false;
+        if (Voiceovers.Count != collection.Voiceovers.Count) return false;
+        var pairs = Voiceovers.Zip(collection.Voiceovers);
+        return pairs.All(static pair => pair.First is null ? pair.Second is null : pair.First.Equals(pair.Second));
+    }
 
     public override void Reset()
     {

@@ -35,7 +35,9 @@ public sealed class VoiceoversInitializer : ModuleInitializer<VoiceoversSettings
     protected override void InitializeModule()
     {
         var manager = VoiceoverManager.Instance;
-        (manager.IsEnabled, manager.MusicVolume, manager.EffectsVolume) = (Settings!.IsAudioEnabled, MusicVolume, EffectsVolume);
+        manager.IsEnabled = Settings!.IsAudioEnabled;
+        manager.MusicVolume = MusicVolume;
+        manager.EffectsVolume = EffectsVolume;
         OnSuccess();
     }
 }

@@ -18,7 +18,12 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     private const string LogTag = "DynamicConfiguration", SourceProperty = "CONFIG_";
 
-    private static readonly Dictionary<Location, string> s_locationMap = new() { [Location.Local] = "local", [Location.DataServer] = "dataServer", [Location.AbTest] = "abTest" };
+    private static readonly Dictionary<Location, string> s_locationMap = new()
+    {
+        [Location.Local] = "local",
+        [Location.DataServer] = "dataServer",
+        [Location.AbTest] = "abTest"
+    };
 
     private readonly Metadata _metadata = new();
     private Location _location = Location.Local;
@@ -83,8 +88,9 @@ public abstract class DynamicConfiguration : SettingsAsset
     public virtual void Load(string key)
     {
         if (!IsCacheEnabled) DataServerClient.DeleteFromCache(key);
-        if (!DataServerClient.IsInstanceNull || !IsCacheEnabled || DataServerClient.GetLocalDocument(key) is not { } document) OnDataServerClientInitialized();
-        else ReloadLocal(document);
+        bool canLoadLocal = DataServerClient.IsInstanceNull && IsCacheEnabled;
+        if (canLoadLocal && DataServerClient.GetLocalDocument(key) is { } document) ReloadLocal(document);
+        else OnDataServerClientInitialized();
     }
 
     private void OnDataServerClientInitialized()

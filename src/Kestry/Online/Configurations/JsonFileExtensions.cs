@@ -60,8 +60,11 @@ public static class JsonFileExtensions
 
     /// <summary>Returns the end of a log message about a value of the wrong type.</summary>
     /// <remarks>The caller puts the name of the value in front of it.</remarks>
-    internal static string DescribeMismatch<T>(object? value, T? kept) =>
-        $"{DescribeExpectation<T>(value)}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
+    internal static string DescribeMismatch<T>(object? value, T? kept)
+    {
+        var keptText = kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString();
+        return $"{DescribeExpectation<T>(value)}; it stays {keptText}";
+    }
 
     private static string DescribeExpectation<T>(object? value) =>
         $"is {KestryJson.JSONEncode(value)} and should be {DescribeType(typeof(T))}";
@@ -74,8 +77,11 @@ public static class JsonFileExtensions
         >= TypeCode.SByte and <= TypeCode.UInt64 => "a whole number",
         TypeCode.String => "a text",
         _ when !type.IsAssignableTo(typeof(IEnumerable)) => type.Name,
-        _ => (type.IsAssignableTo(typeof(IDictionary)) ? "a table" : "a list") + (ElementTypeOf(type) is { } elementType ? $", each {DescribeType(elementType)}" : "")
+        _ => (type.IsAssignableTo(typeof(IDictionary)) ? "a table" : "a list") + DescribeElements(type)
     };
+
+    private static string DescribeElements(Type type) =>
+        ElementTypeOf(type) is { } elementType ? $", each {DescribeType(elementType)}" : "";
 
     private static Type? ElementTypeOf(Type type) =>
         type.GetElementType() ?? type.GetGenericArguments().LastOrDefault();
@@ -84,10 +90,14 @@ public static class JsonFileExtensions
     /// <remarks>For a list, whether this applies to any of its elements.</remarks>
     private static bool IsRounded(object? value, Type type) => value switch
     {
-        double number => number % 1 != 0 && Type.GetTypeCode(Nullable.GetUnderlyingType(type) ?? type) is >= TypeCode.SByte and <= TypeCode.UInt64,
-        ArrayList list => ElementTypeOf(type) is { } elementType && list.Cast<object?>().Any(element => IsRounded(element, elementType)),
+        double number => number % 1 != 0 && IsInteger(Nullable.GetUnderlyingType(type) ?? type),
+        ArrayList list => ElementTypeOf(type) is { } elementType
+            && list.Cast<object?>().Any(element => IsRounded(element, elementType)),
         _ => false
     };
+
+    private static bool IsInteger(Type type) =>
+        Type.GetTypeCode(type) is >= TypeCode.SByte and <= TypeCode.UInt64;
 
     private static bool AreEqual(object? a, object? b) => (a, b) switch
     {
@@ -96,7 +106,11 @@ public static class JsonFileExtensions
         _ => Equals(a, b)
     };
 
-    private static bool AreEqual(Hashtable a, Hashtable b) => ReferenceEquals(a, b) || HasAllKeys(a, b) && HasAllKeys(b, a) && KeysOf(a).All(key => AreEqual(a[key], b[key]));
+    private static bool AreEqual(Hashtable a, Hashtable b)
+    {
+        if (ReferenceEquals(a, b)) return true;
+        return HasAllKeys(a, b) && HasAllKeys(b, a) && KeysOf(a).All(key => AreEqual(a[key], b[key]));
+    }
 
     private static bool HasAllKeys(Hashtable table, Hashtable other) => KeysOf(other).All(table.ContainsKey);
     private static IEnumerable<object> KeysOf(Hashtable table) =>

@@ -31,7 +31,8 @@ public sealed class DataServerClientCache
         {
             const string problem = "Could not create new directory.";
             long free = GetAvailableFreeSpace(CoreServices.Get<IHardwareService>()) / Megabyte;
-            Tracewell.LogException(nameof(DataServerClientCache), free > MinRequiredDiskSpace ? problem : $"{problem} Available disk space: {free} MB.");
+            bool hasSpace = free > MinRequiredDiskSpace;
+            Tracewell.LogException(nameof(DataServerClientCache), hasSpace ? problem : $"{problem} Available disk space: {free} MB.");
         }
     }
 
@@ -103,14 +104,22 @@ public sealed class DataServerClientCache
 
     // ---- Paths ----
 
-    public string GetFilePath(string key) => Path.Combine(FolderOf(key), NameOf(_locale.CountryCode), NameOf(_locale.RegionCode), Path.ChangeExtension(NameOf(key), CacheFileExtension));
+    public string GetFilePath(string key)
+    {
+        var file = Path.ChangeExtension(NameOf(key), CacheFileExtension);
+        return Path.Combine(FolderOf(key), NameOf(_locale.CountryCode), NameOf(_locale.RegionCode), file);
+    }
 
     /// <summary>The path that earlier versions of the app have used.</summary>
     public string GetLegacyFilePath(string key) => Path.Combine(_path, NameOf(key));
 
     /// <summary>The countries in which this device has received the document.</summary>
-    public IReadOnlyList<string> GetUsedCountryCodes(string key) =>
-        Directory.Exists(FolderOf(key)) ? [.. Directory.GetDirectories(FolderOf(key)).Select(static folder => Path.GetFileName(folder))] : [];
+    public IReadOnlyList<string> GetUsedCountryCodes(string key)
+    {
+        var folder = FolderOf(key);
+        if (!Directory.Exists(folder)) return [];
+        return [.. Directory.GetDirectories(folder).Select(static country => Path.GetFileName(country))];
+    }
 
     /// <summary>In bytes. -1 if it is unknown.</summary>
     public static long GetAvailableFreeSpace(IHardwareService? service) =>

@@ -30,7 +30,9 @@ public sealed class DataServerClientLocale
     private static string LoadCode(string code, string key)
     {
         if (code is not ("" or CountryCodes.Unknown)) return code;
-        return !SaveManager.IsInstanceNull && SaveManager.Instance.Load(key, CountryCodes.Unknown) is { Length: > 0 } saved ? saved : CountryCodes.Unknown;
+        if (SaveManager.IsInstanceNull) return CountryCodes.Unknown;
+        var saved = SaveManager.Instance.Load(key, CountryCodes.Unknown);
+        return string.IsNullOrEmpty(saved) ? CountryCodes.Unknown : saved;
     }
 
     private static void SaveCode(ref string code, string? value, string key)

@@ -2,7 +2,16 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
-public enum DataServerRequestError { Unknown = -1, Ok = 0, NoInternet = 1, Duplicate = 2, Invalid = 3, ServerError = 4, VerificationError = 5 }
+public enum DataServerRequestError
+{
+    Unknown = -1,
+    Ok = 0,
+    NoInternet = 1,
+    Duplicate = 2,
+    Invalid = 3,
+    ServerError = 4,
+    VerificationError = 5
+}
 
 /// <summary>A request for the JSON document of a remote configuration.</summary>
 public sealed class DataServerRequest(string key)

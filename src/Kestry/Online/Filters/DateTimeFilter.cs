@@ -18,7 +18,8 @@ public sealed class DateTimeFilter : ConfigurationFilter
 
     public static DateTime ParseDateTime(string? text, DateTime now)
     {
-        if (DateTime.TryParseExact(text, Format, CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal, out var time)) return time;
+        const DateTimeStyles styles = DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal;
+        if (DateTime.TryParseExact(text, Format, CultureInfo.InvariantCulture, styles, out var time)) return time;
         Log.WarnOnce($"{nameof(DateTimeFilter)}: \"{text}\" does not have the format \"{Format}\"; the current time is used");
         return now;
     }

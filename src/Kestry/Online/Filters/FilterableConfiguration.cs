@@ -82,7 +82,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
             var data = filters[name];
             if (data is Hashtable table && (data = table[ContentKey] as ArrayList) is null)
                 Tracewell.LogErrorFormat(LogTag, "Incorrect format of filter 'Content' detected within JSON: {0}. Filter overrides will not be applied.", document.FileKey);
-            else if (CreateInstance<IFilter>(name, typeof(FilterableConfiguration).Namespace) is { } filter) filter.Process(configuration, data);
+            else if (CreateInstance<IFilter>(name, typeof(FilterableConfiguration).Namespace) is { } filter)
+                filter.Process(configuration, data);
             else
                 Tracewell.LogErrorFormat(LogTag,
                     "The Filter Type '{0}' could not be found. This filter was requested by the json file '{1}'. You might have a spelling mistake in the filter name or an out of date module.", name, document.FileKey);

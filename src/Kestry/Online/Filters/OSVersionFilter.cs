@@ -32,7 +32,8 @@ public sealed class OSVersionFilter : ConfigurationFilter
         var system = Device.OperatingSystem;
         if (system.StartsWith(AndroidPrefix, StringComparison.Ordinal))
             return system[AndroidPrefix.Length..].Split(' ')[0];
-        return Array.Find(s_applePrefixes, prefix => system.StartsWith(prefix, StringComparison.Ordinal)) is { } apple ? system[apple.Length..] : system;
+        var applePrefix = Array.Find(s_applePrefixes, prefix => system.StartsWith(prefix, StringComparison.Ordinal));
+        return applePrefix is null ? system : system[applePrefix.Length..];
     }
 
     public static Version? GetOSVersion() =>

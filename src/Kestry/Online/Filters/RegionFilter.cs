@@ -10,7 +10,8 @@ public sealed class RegionFilter : ConfigurationFilter
         if (entry["Countries"] is not ArrayList countries) return false;
         if (countries.Contains(CountryCodes.Wildcard)) return true;
         var country = DataServerClient.ClientCountryCode;
-        return !DataServerClientLocale.IsUnknownCountryCode(country) && countries.Contains(country)
-            && (regions is not { Count: > 0 } || regions.Contains(DataServerClient.ClientRegionCode) || regions.Contains(CountryCodes.Wildcard));
+        if (DataServerClientLocale.IsUnknownCountryCode(country) || !countries.Contains(country)) return false;
+        if (regions is not { Count: > 0 } || regions.Contains(CountryCodes.Wildcard)) return true;
+        return regions.Contains(DataServerClient.ClientRegionCode);
     }
 }

@@ -45,7 +45,11 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
     /// </summary>
     public static Reachability NetworkReachability
     {
-        get => Preferences.Has(NetworkStatusKey) ? (Reachability)Preferences.GetInt(NetworkStatusKey) : App.Reachability;
+        get
+        {
+            if (!Preferences.Has(NetworkStatusKey)) return App.Reachability;
+            return (Reachability)Preferences.GetInt(NetworkStatusKey);
+        }
         set
         {
             Preferences.Set(NetworkStatusKey, (int)value);

@@ -2,7 +2,11 @@ using System.Buffers.Binary;
 
 namespace Kestry.Ntp;
 
-public enum NtpMode { Reserved, SymmetricActive, SymmetricPassive, Client, Server, Broadcast, NtpControlMessage, ReservedForPrivateUse }
+public enum NtpMode
+{
+    Reserved, SymmetricActive, SymmetricPassive, Client, Server, Broadcast, NtpControlMessage, ReservedForPrivateUse
+}
+
 public enum NtpVersion { Unspecified, V1, V2, V3, V4 }
 public enum LeapSecondIndicator { NoWarning, PlusOneSecond, MinusOneSecond, Reserved }
 
@@ -43,7 +47,8 @@ public readonly struct NtpDatagram
         ArgumentNullException.ThrowIfNull(data);
         ArgumentOutOfRangeException.ThrowIfNegative(offset);
         ArgumentOutOfRangeException.ThrowIfGreaterThan(offset, data.Length - 8);
-        ulong seconds = BinaryPrimitives.ReadUInt32BigEndian(data.AsSpan(offset)), fraction = BinaryPrimitives.ReadUInt32BigEndian(data.AsSpan(offset + 4));
+        ulong seconds = BinaryPrimitives.ReadUInt32BigEndian(data.AsSpan(offset));
+        ulong fraction = BinaryPrimitives.ReadUInt32BigEndian(data.AsSpan(offset + 4));
         if (seconds + fraction == 0) return 0;
         if (seconds < TopBit) seconds += 1ul << 32;
         return seconds * 1000 + (fraction * 1000 >> 32);

@@ -60,7 +60,12 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     /// <summary>The time in the last response, which may be from an earlier session.</summary>
     public static DateTime UtcServerTime
     {
-        get => DateTime.TryParse(Load(ServerTimeKey), CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal, out var time) ? time : DateTime.MinValue;
+        get
+        {
+            const DateTimeStyles styles = DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal;
+            bool isKnown = DateTime.TryParse(Load(ServerTimeKey), CultureInfo.InvariantCulture, styles, out var time);
+            return isKnown ? time : DateTime.MinValue;
+        }
         private set => Save(ServerTimeKey, value.ToString(CultureInfo.InvariantCulture));
     }
 
@@ -72,10 +77,18 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         private set => Save(SecondsKey, value.ToString(CultureInfo.InvariantCulture));
     }
 
-    public static bool IsTrusted =>
-        s_configuration is { ErrorMargin: var margin } && (UtcTime - UtcServerTime).Duration() <= margin && margin.TotalSeconds > SecondsSinceServerResponse;
+    public static bool IsTrusted
+    {
+        get
+        {
+            if (s_configuration is not { ErrorMargin: var margin }) return false;
+            bool isAccurate = (UtcTime - UtcServerTime).Duration() <= margin;
+            return isAccurate && margin.TotalSeconds > SecondsSinceServerResponse;
+        }
+    }
 
-    public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"IsTrusted=\"{IsTrusted}\", LocalTime=\"{LocalTime}\", UtcTime=\"{UtcTime}\"");
+    public override string ToString() => string.Create(CultureInfo.InvariantCulture,
+        $"IsTrusted=\"{IsTrusted}\", LocalTime=\"{LocalTime}\", UtcTime=\"{UtcTime}\"");
 
     /// <summary>Requests the time from the server, if there is one and the internet can be reached.</summary>
     public static void Refresh()
@@ -108,7 +121,12 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     private static bool IsCorrection(DateTime time)
     {
         if (s_configuration is not { ErrorMargin: var margin } || UtcServerTime - time <= margin) return false;
-        bool isConfirmed = s_unconfirmedResponse is { } first && (time - first.Time - TimeSpan.FromSeconds(Clock.RealTime - first.Timestamp)).Duration() < TimeSpan.FromMinutes(1);
+        bool isConfirmed = false;
+        if (s_unconfirmedResponse is { } first)
+        {
+            var elapsed = TimeSpan.FromSeconds(Clock.RealTime - first.Timestamp);
+            isConfirmed = (time - first.Time - elapsed).Duration() < TimeSpan.FromMinutes(1);
+        }
         s_unconfirmedResponse = (time, Clock.RealTime);
         return isConfirmed;
     }

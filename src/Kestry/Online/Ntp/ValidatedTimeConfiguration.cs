@@ -23,8 +23,14 @@ public sealed class ValidatedTimeConfiguration : FilterableConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        ErrorMargin = document.Read<Hashtable>("ErrorMargin", null) is { } margin
-            ? new TimeSpan(margin.GetValue("Days", 0), margin.GetValue("Hours", 0), margin.GetValue("Minutes", 0), margin.GetValue("Seconds", 0)) : s_errorMargin;
+        var errorMargin = document.Read<Hashtable>("ErrorMargin", null);
+        ErrorMargin = errorMargin is null ? s_errorMargin : ReadDuration(errorMargin);
         RefreshInterval = document.Read("RefreshInterval", DefaultInterval);
     }
+
+    private static TimeSpan ReadDuration(Hashtable table) => new(
+        table.GetValue("Days", 0),
+        table.GetValue("Hours", 0),
+        table.GetValue("Minutes", 0),
+        table.GetValue("Seconds", 0));
 }

@@ -12,7 +12,13 @@ public sealed class ValidatedTimeDebugGUI : Component
     private void Draw()
     {
         var screen = new Rect(Vector2.Zero, Display.Main.RenderingSize);
-        _style ??= new GuiStyle(Gui.Skin.Box) { Background = null, Alignment = Alignment.LowerCenter, FontStyle = FontStyle.Bold, FontSize = (int)MathF.Round(screen.Height / 50, MidpointRounding.ToEven) };
+        _style ??= new GuiStyle(Gui.Skin.Box)
+        {
+            Background = null,
+            Alignment = Alignment.LowerCenter,
+            FontStyle = FontStyle.Bold,
+            FontSize = (int)MathF.Round(screen.Height / 50, MidpointRounding.ToEven)
+        };
         var previousColor = Gui.Color;
         Gui.Color = ValidatedTime.IsTrusted ? Color.Green : Color.Red;
         Gui.Box(screen, ValidatedTime.Instance.ToString(), _style);

@@ -67,11 +67,20 @@ public partial class AgeGate
         {
             case AgeGateChallengeType.Age:
                 var age = new MixedAudienceChallenge();
-                if (Configuration is { } ages) (age.MinAge, age.MaxAge) = (ages.MinimumAge, ages.MaximumAge);
+                if (Configuration is { } ages)
+                {
+                    age.MinAge = ages.MinimumAge;
+                    age.MaxAge = ages.MaximumAge;
+                }
                 return age;
             case AgeGateChallengeType.BirthYear:
                 var year = new BirthYearChallenge(_ui) { MixedAudienceChallenge = SaveBirthYear };
-                if (Configuration is { } years) (year.AdultAge, year.MinAge, year.MaxAge) = (GetAdulthoodAge(UserInfo, DefaultAdulthoodAge), years.MinimumAge, years.MaximumAge);
+                if (Configuration is { } years)
+                {
+                    year.AdultAge = GetAdulthoodAge(UserInfo, DefaultAdulthoodAge);
+                    year.MinAge = years.MinimumAge;
+                    year.MaxAge = years.MaximumAge;
+                }
                 return year;
             case AgeGateChallengeType.Multiplication: return new MultiplicationChallenge();
             case AgeGateChallengeType.AccessCode: return new AccessCodeChallenge();
@@ -97,8 +106,18 @@ public partial class AgeGate
         {
             challenge.Reset();
             if (_ui != null) _ui.ShowQuestion(challenge);
-            if (Keypad is { } keypad) (keypad.EnableOkButton, keypad.EnableResetInputButton) = (challenge.EnableOkButton, challenge.EnableResetInputButton);
-            if (Labels is { } labels) (labels.ChallengePrompt, labels.Title, labels.TopTitle, labels.MiddleTitle) = (challenge.Prompt, challenge.Title, challenge.TopTitle, challenge.MiddleTitle);
+            if (Keypad is { } keypad)
+            {
+                keypad.EnableOkButton = challenge.EnableOkButton;
+                keypad.EnableResetInputButton = challenge.EnableResetInputButton;
+            }
+            if (Labels is { } labels)
+            {
+                labels.ChallengePrompt = challenge.Prompt;
+                labels.Title = challenge.Title;
+                labels.TopTitle = challenge.TopTitle;
+                labels.MiddleTitle = challenge.MiddleTitle;
+            }
         }
         AwaitAnswer();
         if (Challenge is { IsGuessable: true } && GuessingPause.SecondsLeft > 0) AwaitEndOfPause(Challenge);

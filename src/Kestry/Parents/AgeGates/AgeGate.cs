@@ -25,7 +25,7 @@ public partial class AgeGate : Component
 
     private readonly Timer _waitTimer = new(useUnscaledTime: true);
     private readonly StringBuilder _input = new(), _localizedInput = new();
-    private string? _lastValue;                              // of the last click, or null if its digit was ignored or deleted
+    private string? _lastValue;                              // of the last click; null if it was ignored or deleted
     private double _lastClickTime;
     private bool _isDoubleClicking;
 
@@ -163,7 +163,8 @@ public partial class AgeGate : Component
 
     protected virtual void OnButtonReleased(string value, string localizedValue)
     {
-        if (IsShowingResult || string.IsNullOrEmpty(value) || Challenge is { MaxInputLength: >= 0 and var maxLength } && _input.Length >= maxLength) return;
+        if (IsShowingResult || string.IsNullOrEmpty(value)) return;
+        if (Challenge is { MaxInputLength: >= 0 and var maxLength } && _input.Length >= maxLength) return;
         if (IsSecondClick(value)) return;
         AddInput(value, localizedValue);
         if (Challenge is { ChallengeOnButtonPress: true }) AttemptChallenge(GetUserInput());
@@ -253,7 +254,8 @@ public partial class AgeGate : Component
             ShowMessage(AgeGateUtilities.GetLocalizedText(key));
         }
         _waitTimer.OnDone = onDone;
-        float defaultDelay = Result == AgeGateChallengeResult.Success && _successDelay >= 0 ? _successDelay : _messageDelay;
+        bool hasSuccessDelay = Result == AgeGateChallengeResult.Success && _successDelay >= 0;
+        float defaultDelay = hasSuccessDelay ? _successDelay : _messageDelay;
         _waitTimer.Start(Challenge is { MessageDisplayDelayDuration: >= 0 and var delay } ? delay : defaultDelay);
     }
 

@@ -74,7 +74,12 @@ public abstract class AgeGateChallenge
     {
         AttemptsCount++;
         var response = AgeGateChallengeResponse.Success;
-        if (!IsValidResponse(value)) response = ++FailedAttemptsCount < MaxRetryCount ? AgeGateChallengeResponse.Retry : AgeGateChallengeResponse.Fail;
+        if (!IsValidResponse(value))
+        {
+            FailedAttemptsCount++;
+            bool canRetry = FailedAttemptsCount < MaxRetryCount;
+            response = canRetry ? AgeGateChallengeResponse.Retry : AgeGateChallengeResponse.Fail;
+        }
         if (IsGuessable) GuessingPause.CountAnswer(response == AgeGateChallengeResponse.Success);
         LogAttemptGateTelemetry(response);
         Guard.Raise(callback, response);
@@ -82,10 +87,13 @@ public abstract class AgeGateChallenge
 
     private void LogAttemptGateTelemetry(AgeGateChallengeResponse response)
     {
-        double seconds = response == AgeGateChallengeResponse.Retry ? _attemptDuration.CurrentTimeElapsed() : _attemptDuration.End();
+        bool canRetry = response == AgeGateChallengeResponse.Retry;
+        double seconds = canRetry ? _attemptDuration.CurrentTimeElapsed() : _attemptDuration.End();
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, seconds.ToString(CultureInfo.InvariantCulture));
-        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Attempts, AttemptsCount.ToString(CultureInfo.InvariantCulture));
-        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AttemptResult, response == AgeGateChallengeResponse.Success ? "Succeed" : "Failed");
+        var attempts = AttemptsCount.ToString(CultureInfo.InvariantCulture);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Attempts, attempts);
+        var result = response == AgeGateChallengeResponse.Success ? "Succeed" : "Failed";
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AttemptResult, result);
         AgeGateTelemetry.AttemptAgeGate([]);
     }
 
@@ -101,9 +109,11 @@ public abstract class AgeGateChallenge
             return;
         }
         Change(transform);
+        if (transform.Object.Get<Canvas>() is not { } canvas) return;
         // Use the topmost camera that draws the canvas on its new layer. With another camera, the canvas could be
         // hidden, or receive no touches.
-        if (transform.Object.Get<Canvas>() is { } canvas && Camera.All.LastOrDefault(camera => camera.CullingMask.Has(canvas.Object.Layer)) is { } visibleCamera) canvas.Camera = visibleCamera;
+        var visibleCamera = Camera.All.LastOrDefault(camera => camera.CullingMask.Has(canvas.Object.Layer));
+        if (visibleCamera is not null) canvas.Camera = visibleCamera;
 
         void Change(Transform changed)
         {
@@ -116,8 +126,11 @@ public abstract class AgeGateChallenge
 public static class AgeGateUtilities
 {
     /// <summary>Returns the text for a key. The key is converted to upper case, as in the string tables.</summary>
-    public static string? GetLocalizedText(string key, string? defaultValue) =>
-        CoreServices.Get<ILocalizationService>() is { } service ? service.GetText(key.ToUpperInvariant(), defaultValue) : defaultValue;
+    public static string? GetLocalizedText(string key, string? defaultValue)
+    {
+        var localization = CoreServices.Get<ILocalizationService>();
+        return localization is null ? defaultValue : localization.GetText(key.ToUpperInvariant(), defaultValue);
+    }
 
     /// <summary>Returns the key itself if there is no text for it.</summary>
     internal static string GetLocalizedText(string key) => GetLocalizedText(key, key) ?? key;

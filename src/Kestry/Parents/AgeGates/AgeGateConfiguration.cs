@@ -54,7 +54,9 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
         // with the default type.
         AgeGateChallengeType = AgeGate.GetChallengeType(document.Read("DefaultAgeGateChallengeType", AgeGateChallengeType.Default).ToString());
         ShowESRBLogoInExitGate = document.Read("ShowESRBLogoInExitGate", true);
-        ExitGateImages = document.Values["ExitGateImages"] is ArrayList images && images.Cast<object?>().All(static name => name is string) ? [.. images.Cast<string>()] : s_defaultExitGateImages;
+        var images = document.Values["ExitGateImages"] as ArrayList;
+        bool areNames = images is not null && images.Cast<object?>().All(static name => name is string);
+        ExitGateImages = areNames ? [.. images!.Cast<string>()] : s_defaultExitGateImages;
         if (document.Values["AgeGateOverrides"] is ArrayList overrides) ReadOverrides(overrides);
     }
 

@@ -53,7 +53,9 @@ public class AgeGateView : KUIView
         base.OnViewLoaded(parameters);
         _isLoaded = true;
         ApplyParameters(parameters ?? []);
-        KestryTelemetry.LogEvent($"{(_firingLocation.Length > 0 ? _firingLocation + "." : "")}AgeGate.{_ageGate?.CurrentChallengeType}.Open", null, ignoreWhitelist: true);
+        var location = _firingLocation.Length > 0 ? _firingLocation + "." : "";
+        var eventName = $"{location}AgeGate.{_ageGate?.CurrentChallengeType}.Open";
+        KestryTelemetry.LogEvent(eventName, null, ignoreWhitelist: true);
         RegisterDelegates();
         // The back button must close this gate, and not a view below it.
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.CaptureBackButton(this);
@@ -132,14 +134,19 @@ public class AgeGateView : KUIView
         ApplyFlag(AgeGateParameters.FullScreenCloseButton, SetFullScreenCloseButtonEnabled);
         ApplyFlag(AgeGateParameters.ShowNoteMessage, SetNoteMessageActive);
         ApplyFlag(AgeGateParameters.ShowTitle, SetShowTitle);
-        _firingLocation = (parameters.GetValueOrDefault(AgeGateParameters.FiringLocation) as string ?? "").ToUpperInvariant();
+        var firingLocation = parameters.GetValueOrDefault(AgeGateParameters.FiringLocation) as string ?? "";
+        _firingLocation = firingLocation.ToUpperInvariant();
         if (_ageGate == null) return;
 
         ApplyFlag(AgeGateParameters.SaveBirthYear, isSaved => _ageGate.SaveBirthYear = isSaved);
         ApplyFlag(AgeGateParameters.ShowResultMessage, isShown => _ageGate.ShowResultMessage = isShown);
         if (parameters.TryGetValue(AgeGateParameters.ChallengeParameters, out var challengeParameters))
             _ageGate.ChallengeParameters = challengeParameters as Dictionary<string, object?>;
-        if (_ageGate.Labels is { } labels) labels.BottomTitle = AgeGateUtilities.GetLocalizedText(parameters.GetValueOrDefault(AgeGateParameters.NoteMessage) as string ?? "AGEGATE_LEAVING_APP");
+        if (_ageGate.Labels is { } labels)
+        {
+            var note = parameters.GetValueOrDefault(AgeGateParameters.NoteMessage) as string ?? "AGEGATE_LEAVING_APP";
+            labels.BottomTitle = AgeGateUtilities.GetLocalizedText(note);
+        }
 
         // Use the type of challenge that the caller requests, or else the one that is configured for the part of the
         // game that has opened the gate.
@@ -199,7 +206,12 @@ public class AgeGateView : KUIView
     private void CloseWithResult()
     {
         var result = _ageGate!.Result;
-        TriggerFlowAction(result == AgeGateChallengeResult.Success ? SuccessAction : CloseAction, new() { [AgeGateParameters.Parameter] = _parameter, [AgeGateParameters.Result] = result });
+        var action = result == AgeGateChallengeResult.Success ? SuccessAction : CloseAction;
+        TriggerFlowAction(action, new()
+        {
+            [AgeGateParameters.Parameter] = _parameter,
+            [AgeGateParameters.Result] = result
+        });
     }
 
     public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters) =>
@@ -211,7 +223,8 @@ public class AgeGateView : KUIView
         var key = SuccessesKey + _firingLocation;
         int count = SaveManager.Instance.Load(key, 0) + 1;
         SaveManager.Instance.Save(key, count, allowICloud: true);
-        KestryTelemetry.SetUserProperty(string.Format(null, SuccessProperty, _firingLocation), count.ToString(CultureInfo.InvariantCulture));
+        var property = string.Format(null, SuccessProperty, _firingLocation);
+        KestryTelemetry.SetUserProperty(property, count.ToString(CultureInfo.InvariantCulture));
     }
 
     // ---- State of the game below ----

@@ -30,7 +30,11 @@ public sealed class MixedAudienceAgeGate : AgeGate
     {
         base.OnWake();
         if (_validateButton != null && _validateButtonImage != null)
-            (_defaultUnpressedSprite, _defaultPressedSprite, _defaultUnpressedColor) = (_validateButtonImage.Sprite, _validateButton.Sprites.Pressed, _validateButtonImage.Color);
+        {
+            _defaultUnpressedSprite = _validateButtonImage.Sprite;
+            _defaultPressedSprite = _validateButton.Sprites.Pressed;
+            _defaultUnpressedColor = _validateButtonImage.Color;
+        }
         _validAgeTimer.OnDone = SetValidateButtonActive;
     }
 
@@ -125,7 +129,8 @@ public sealed class MixedAudienceAgeGate : AgeGate
     protected override void OnChallengeSucceeded()
     {
         // Read the age before calling the base method, which clears the input to show the result.
-        _isAdult = int.TryParse(GetUserInput(), NumberStyles.None, CultureInfo.InvariantCulture, out int age) && age > GetAdulthoodAge(UserInfo, DefaultAdulthoodAge);
+        bool hasAge = int.TryParse(GetUserInput(), NumberStyles.None, CultureInfo.InvariantCulture, out int age);
+        _isAdult = hasAge && age > GetAdulthoodAge(UserInfo, DefaultAdulthoodAge);
         base.OnChallengeSucceeded();
         SaveManager.Instance.Save(PassedKey, true);
     }

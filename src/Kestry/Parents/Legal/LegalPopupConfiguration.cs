@@ -20,7 +20,8 @@ public sealed class LegalPopupConfiguration : FilterableConfiguration
     /// Whether the publisher has decided about the message: the server has sent this configuration, now or in an
     /// earlier session, or has none.
     /// </summary>
-    public bool IsFromServer => DidReceiveDataFromServer || _isMissingOnServer || Configuration is { IsPackaged: false };
+    public bool IsFromServer =>
+        DidReceiveDataFromServer || _isMissingOnServer || Configuration is { IsPackaged: false };
 
     public bool Enabled { get; private set; }
     public string TitleKey { get; private set; } = "";
@@ -37,13 +38,15 @@ public sealed class LegalPopupConfiguration : FilterableConfiguration
         MessageKey = document.Read("MessageKey", "") ?? "";
         ShowCloseButton = document.Read("ShowCloseButton", false);
         ESRB = RatingBoardLogo.Read<ExternalLogo>(document, "ESRB");
-        Links = [.. (document.Values["Links"] as ArrayList ?? []).OfType<Hashtable>().Select(static link => new PopupItem(link))];
+        var links = document.Values["Links"] as ArrayList ?? [];
+        Links = [.. links.OfType<Hashtable>().Select(static link => new PopupItem(link))];
     }
 
     protected override void OnServerResponseError(DataServerRequest request)
     {
         // If the server has answered, the request is still marked as sent.
-        if (request is { IsSent: true, ErrorType: not DataServerRequestError.VerificationError }) _isMissingOnServer = true;
+        if (request is { IsSent: true, ErrorType: not DataServerRequestError.VerificationError })
+            _isMissingOnServer = true;
         else if (request.ErrorType is DataServerRequestError.Unknown or DataServerRequestError.ServerError)
         {
             // A failed request is only repeated together with the next one, which may not be sent in this session.

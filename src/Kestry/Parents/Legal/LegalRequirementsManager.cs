@@ -29,8 +29,11 @@ public static class LegalRequirementsManager
         Configuration is { Enabled: true } popup && HasLocalizedString(popup.MessageKey) && ShouldShowCurrentPopup();
 
     /// <summary>Returns whether the current message has not been confirmed yet in this version of the app.</summary>
-    public static bool ShouldShowCurrentPopup() =>
-        SaveManager.Instance.Load(LastShownAppVersion, "") != App.Version || SaveManager.Instance.Load(LastShownConfigKey, "") != Configuration?.MessageKey;
+    public static bool ShouldShowCurrentPopup()
+    {
+        if (SaveManager.Instance.Load(LastShownAppVersion, "") != App.Version) return true;
+        return SaveManager.Instance.Load(LastShownConfigKey, "") != Configuration?.MessageKey;
+    }
 
     public static bool HasLocalizedString(string key) =>
         key.Length > 0 && KUIText.GetLocalizedText(key, null) is { Length: > 0 } text && text != key;

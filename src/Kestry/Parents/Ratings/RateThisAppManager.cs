@@ -62,10 +62,13 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
         return true;
     }
 
-    public bool ShouldShowRateThisApp() =>
-        KestryInternetReachability.IsInternetReachable && HasCompletedInitialCondition()
-        && GameLoopsCompletedLifetime >= _configuration!.MinLoopsLifetime && GameLoopsCompletedThisSession >= _configuration.MinLoopsSession
-        && TriggersThisSession < _configuration.MaxPerSession && !IsAppRated;
+    public bool ShouldShowRateThisApp()
+    {
+        if (!KestryInternetReachability.IsInternetReachable || !HasCompletedInitialCondition()) return false;
+        if (GameLoopsCompletedLifetime < _configuration!.MinLoopsLifetime) return false;
+        if (GameLoopsCompletedThisSession < _configuration.MinLoopsSession) return false;
+        return TriggersThisSession < _configuration.MaxPerSession && !IsAppRated;
+    }
 
     /// <summary>Asks for a rating immediately, no matter how much was played.</summary>
     public void TriggerRateThisApp()

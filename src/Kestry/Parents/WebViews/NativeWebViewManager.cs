@@ -40,9 +40,10 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
         SetupDomainWhitelist(_configuration!.Whitelist);
         SetupDomainBlacklist(_configuration.HasWhitelist ? "" : _configuration.Blacklist);
         _worker.OpenURL(url);
+        var eventSystems = Objects.FindActive<EventSystem>().Where(static events => events.Enabled);
         // Each event system becomes the current one when it is enabled. They will be re-enabled in the order of this
         // list, so put the current one at the end.
-        _disabledEventSystems = [.. Objects.FindActive<EventSystem>().Where(static events => events.Enabled).OrderBy(static events => events == EventSystem.Current)];
+        _disabledEventSystems = [.. eventSystems.OrderBy(static events => events == EventSystem.Current)];
         SetEnabled(_disabledEventSystems, false);
     }
 
@@ -100,8 +101,17 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
         CallbackHandler.User.Invoke(NativeWebViewOptionType.TimeoutCallback);
     }
 
-    internal static void ShowMessage(string textKey) =>
-        new DialogBuilder { IsLocalized = true, MessageText = textKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG", IsCloseButtonActive = false }.ShowDialog();
+    internal static void ShowMessage(string textKey)
+    {
+        var dialog = new DialogBuilder
+        {
+            IsLocalized = true,
+            MessageText = textKey,
+            ConfirmButtonText = "CONFIRM_BUTTON_MSG",
+            IsCloseButtonActive = false
+        };
+        dialog.ShowDialog();
+    }
 
     private void OnPageLoad() => CallbackHandler.User.Invoke(NativeWebViewOptionType.PageLoadedCallback);
 

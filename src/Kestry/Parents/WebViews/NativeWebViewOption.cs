@@ -1,6 +1,9 @@
 namespace Kestry.WebViews;
 
-public enum NativeWebViewOptionType { CloseCallback, TimeoutCallback, PageLoadedCallback, Javascript, IsScrollable, IsZoomable }
+public enum NativeWebViewOptionType
+{
+    CloseCallback, TimeoutCallback, PageLoadedCallback, Javascript, IsScrollable, IsZoomable
+}
 
 /// <summary>
 /// The events that a web view reports to <see cref="NativeWebViewManager.HandleWebViewCallback"/> by name.

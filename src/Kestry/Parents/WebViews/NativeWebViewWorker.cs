@@ -25,7 +25,8 @@ internal sealed class NativeWebViewWorker
         }
         else if (App.Reachability == Reachability.None) Report(NativeWebViewCallbackKey.Timeout);
         else if (App.OpenUrl(url)) Report(NativeWebViewCallbackKey.PageLoad);
-        else NativeWebViewManager.ShowMessage("NO_BROWSER_POPUP_MSG");                  // without a message, the player would press the button again and again
+        // Without a message, the player would press the button again and again.
+        else NativeWebViewManager.ShowMessage("NO_BROWSER_POPUP_MSG");
         Send(nameof(NativeWebViewManager.CloseCurrentWebView));
     }
 
@@ -61,7 +62,11 @@ internal sealed class NativeWebViewWorker
         if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return true;
         return _whitelist.Length > 0 ? Array.Exists(_whitelist, Covers) : !Array.Exists(_blacklist, Covers);
 
-        bool Covers(string domain) => address.Host.Equals(domain, StringComparison.OrdinalIgnoreCase) || address.Host.EndsWith("." + domain, StringComparison.OrdinalIgnoreCase);
+        bool Covers(string domain)
+        {
+            if (address.Host.Equals(domain, StringComparison.OrdinalIgnoreCase)) return true;
+            return address.Host.EndsWith("." + domain, StringComparison.OrdinalIgnoreCase);
+        }
     }
 
     private static string[] Split(string csv) =>

@@ -20,7 +20,8 @@ public sealed class AndroidNativeDialog : INativeDialog
     public void Show()
     {
         Hide();
-        _panel = DialogPanel.Open(Title, Message, _buttons.Values.Where(button => button.Text is not null), IsCancellable, OnButtonPressed);
+        var buttons = _buttons.Values.Where(button => button.Text is not null);
+        _panel = DialogPanel.Open(Title, Message, buttons, IsCancellable, OnButtonPressed);
     }
 
     public void Hide()

@@ -14,7 +14,13 @@ public abstract class DistributionService : IDistributionService
     public static string ToQueryString(NameValueCollection parameters)
     {
         ArgumentNullException.ThrowIfNull(parameters);
-        return string.Join('&', parameters.AllKeys.SelectMany(key => (parameters.GetValues(key) ?? []).Select(value => $"{Uri.EscapeDataString(key ?? "")}={Uri.EscapeDataString(value)}")));
+        return string.Join('&', parameters.AllKeys.SelectMany(Escape));
+
+        IEnumerable<string> Escape(string? key)
+        {
+            var values = parameters.GetValues(key) ?? [];
+            return values.Select(value => $"{Uri.EscapeDataString(key ?? "")}={Uri.EscapeDataString(value)}");
+        }
     }
 
     protected static void OpenProductPage(

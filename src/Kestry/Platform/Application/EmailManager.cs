@@ -26,7 +26,8 @@ public static partial class EmailManager
         if (isHtml)
             body = WebUtility.HtmlDecode(Tag().Replace(body, static tag => tag.Groups["end"].Success ? "\n" : ""));
         if (hasAttachment) body += $"\n\n{attachmentName}: {attachmentPath}";
-        var to = string.Join(',', receivers.Split(',', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries).Select(Uri.EscapeDataString));
+        const StringSplitOptions options = StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries;
+        var to = string.Join(',', receivers.Split(',', options).Select(Uri.EscapeDataString));
         // .NET rejects a "mailto:" URL that contains several "@" characters. Only the last one is written as "@", all
         // others stay escaped as "%40".
         if (to.LastIndexOf("%40", StringComparison.Ordinal) is >= 0 and var at) to = $"{to[..at]}@{to[(at + 3)..]}";

@@ -20,8 +20,12 @@ public sealed class AndroidAuthenticationService : IAuthenticationService
     /// <summary>Checks again whether this is an internal device. The result is available in a later frame.</summary>
     public void Refresh()
     {
-        if (SignatureFile.IsValid(SignatureFilePath, Payload))
-            FrameLoop.Post(() => OnStatusRefreshed(AndroidAppSecurity.InstalledPackages?.Contains(AndroidInternalAppAuthenticationService.InternalAppPackageId) == true));
+        if (!SignatureFile.IsValid(SignatureFilePath, Payload)) return;
+        FrameLoop.Post(() =>
+        {
+            const string internalApp = AndroidInternalAppAuthenticationService.InternalAppPackageId;
+            OnStatusRefreshed(AndroidAppSecurity.InstalledPackages?.Contains(internalApp) == true);
+        });
     }
 
     public void OnStatusRefreshed(bool isAuthenticated)

@@ -24,13 +24,17 @@ public static class SignatureFile
             return false;
         try
         {
-            var signature = XDocument.Load(filePath).Descendants(KeyElement).Elements(SignatureElement).FirstOrDefault()?.Value;
+            var signatures = XDocument.Load(filePath).Descendants(KeyElement).Elements(SignatureElement);
+            var signature = signatures.FirstOrDefault()?.Value;
             if (string.IsNullOrEmpty(signature)) return false;
             using var key = RSA.Create();
             key.FromXmlString(publicKey);
-            return key.VerifyData(Encoding.UTF8.GetBytes(payload), Convert.FromBase64String(signature), HashAlgorithmName.SHA1, RSASignaturePadding.Pkcs1);
+            byte[] data = Encoding.UTF8.GetBytes(payload), signed = Convert.FromBase64String(signature);
+            return key.VerifyData(data, signed, HashAlgorithmName.SHA1, RSASignaturePadding.Pkcs1);
         }
-        catch (Exception e) when (e is XmlException or FormatException or CryptographicException or IOException or UnauthorizedAccessException)
+        catch (Exception e)
+            when (e is XmlException or FormatException or CryptographicException
+                or IOException or UnauthorizedAccessException)
         {
             Log.Warning($"{filePath} is not a valid signature file: {e.Message}");
             return false;
@@ -49,7 +53,9 @@ public static class SignatureFile
         using var certificate = X509CertificateLoader.LoadPkcs12FromFile(bundle, password);
         using var key = certificate.GetRSAPrivateKey()!;
         var document = XDocument.Parse(key.ToXmlString(includePrivateParameters: false));
-        document.Root!.Add(new XElement(SignatureElement, Convert.ToBase64String(key.SignData(Encoding.UTF8.GetBytes(payload), HashAlgorithmName.SHA1, RSASignaturePadding.Pkcs1))));
+        var data = Encoding.UTF8.GetBytes(payload);
+        var signature = key.SignData(data, HashAlgorithmName.SHA1, RSASignaturePadding.Pkcs1);
+        document.Root!.Add(new XElement(SignatureElement, Convert.ToBase64String(signature)));
         SafeFile.Write(filePath, document.ToString());
     }
 }

@@ -13,7 +13,15 @@ public sealed class PerformanceTier
 /// <summary>A benchmark that saves its score and derives a performance level from it.</summary>
 public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
 {
-    public enum ComparisonOperator { Less = -2, LEqual = -1, Equal = 0, GEqual = 1, Greater = 2, NotEqual = int.MaxValue }
+    public enum ComparisonOperator
+    {
+        Less = -2,
+        LEqual = -1,
+        Equal = 0,
+        GEqual = 1,
+        Greater = 2,
+        NotEqual = int.MaxValue
+    }
 
     [Authored] private string? _id = null;
     [Authored] private ComparisonOperator _comparison = ComparisonOperator.GEqual;
@@ -29,7 +37,11 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
     /// <summary>0 if the benchmark has never been completed.</summary>
     public long Score
     {
-        get => long.TryParse(Preferences.GetText(_guid), NumberStyles.Any, CultureInfo.InvariantCulture, out long score) ? score : 0;
+        get
+        {
+            var text = Preferences.GetText(_guid);
+            return long.TryParse(text, NumberStyles.Any, CultureInfo.InvariantCulture, out long score) ? score : 0;
+        }
         protected set => Preferences.Set(_guid, value.ToString(CultureInfo.InvariantCulture));
     }
 

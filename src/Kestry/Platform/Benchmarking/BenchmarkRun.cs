@@ -14,7 +14,9 @@ internal static class BenchmarkRun
         if (Guard.Run(benchmark.Run, force, benchmark))
         {
             double deadline = Clock.UnscaledTime + timeout;
-            yield return Wait.While(() => !hasEnded && !EngineObject.IsMissing(benchmark) && Clock.UnscaledTime < deadline);
+            yield return Wait.While(IsRunning);
+
+            bool IsRunning() => !hasEnded && !EngineObject.IsMissing(benchmark) && Clock.UnscaledTime < deadline;
         }
         benchmark.Ended -= OnEnded;
         if (!hasEnded)

@@ -28,7 +28,8 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
         {
             if (load.Scene is not { } scene) yield break;
             Scene.Active = scene;
-            if (scene.Roots.Select(root => root.InChildren<T>()).FirstOrDefault(found => found is not null) is not { } behaviour)
+            var behaviours = scene.Roots.Select(root => root.InChildren<T>());
+            if (behaviours.FirstOrDefault(found => found is not null) is not { } behaviour)
             {
                 Log.Warning($"Benchmark \"{ID}\" skipped: scene \"{_sceneName}\" has no {typeof(T).Name}");
                 yield break;

@@ -40,13 +40,18 @@ public sealed class BenchmarksSummary : Component
     // have a score.
     protected override void Update()
     {
-        if (!_isShown && CoreServices.Get<IBenchmarkingService>() is { } service && service.Benchmarks.All(static benchmark => benchmark.Score > 0)) Show(service);
+        if (_isShown || CoreServices.Get<IBenchmarkingService>() is not { } service) return;
+        if (service.Benchmarks.All(static benchmark => benchmark.Score > 0)) Show(service);
     }
 
     private void Show(IBenchmarkingService service)
     {
         _isShown = true;
         if (_template == null) return;
-        foreach (var benchmark in service.Benchmarks) Objects.Copy(_template, _parent).Value = $"<b>{benchmark.ID}</b>: {benchmark.Score} {benchmark.Units} ({benchmark.PerformanceLevel})";
+        foreach (var benchmark in service.Benchmarks)
+        {
+            var score = $"{benchmark.Score} {benchmark.Units} ({benchmark.PerformanceLevel})";
+            Objects.Copy(_template, _parent).Value = $"<b>{benchmark.ID}</b>: {score}";
+        }
     }
 }

@@ -17,8 +17,12 @@ public sealed class GenericCpu : ICpu
     public string Name =>
         ReadValue("model name") ?? System.Runtime.InteropServices.RuntimeInformation.ProcessArchitecture.ToString();
 
-    private static string? ReadValue(string name) =>
-        File.Exists(InfoFile) ? File.ReadLines(InfoFile).FirstOrDefault(line => line.StartsWith(name, StringComparison.Ordinal))?.Split(':', 2)[^1].Trim() : null;
+    private static string? ReadValue(string name)
+    {
+        if (!File.Exists(InfoFile)) return null;
+        var found = File.ReadLines(InfoFile).FirstOrDefault(line => line.StartsWith(name, StringComparison.Ordinal));
+        return found?.Split(':', 2)[^1].Trim();
+    }
 }
 
 public sealed class GenericGpu : IGpu
@@ -43,7 +47,8 @@ public sealed class GenericGpu : IGpu
         var file = Path.Combine(DeviceFolder, name);
         if (!File.Exists(file)) return 0;
         var text = File.ReadAllText(file).Trim();
-        return text.StartsWith("0x", StringComparison.Ordinal) ? Convert.ToInt64(text, 16) : long.Parse(text, CultureInfo.InvariantCulture);
+        bool isHexadecimal = text.StartsWith("0x", StringComparison.Ordinal);
+        return isHexadecimal ? Convert.ToInt64(text, 16) : long.Parse(text, CultureInfo.InvariantCulture);
     }
 }
 

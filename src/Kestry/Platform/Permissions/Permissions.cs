@@ -24,7 +24,10 @@ public sealed class Permissions : SingletonComponent<Permissions>
 
     /// <summary>Returns <c>Unknown</c>, and not <c>Denied</c>, for a permission that is not granted.</summary>
     public static PermissionStatusType GetDeviceStatus(PermissionMediaType mediaType) =>
-        Phone.Current.DeniedPermissions.Contains(mediaType) ? PermissionStatusType.Unknown : PermissionStatusType.Granted;
+        IsGranted(mediaType) ? PermissionStatusType.Granted : PermissionStatusType.Unknown;
+
+    internal static bool IsGranted(PermissionMediaType mediaType) =>
+        !Phone.Current.DeniedPermissions.Contains(mediaType);
 
     public static bool AreRequiredPermissionsGranted() => Phone.Current.DeniedPermissions.Count == 0;
 
@@ -38,8 +41,14 @@ public sealed class Permissions : SingletonComponent<Permissions>
     /// On a desktop computer, the user is not asked, and the callback method is called in the next frame.
     /// </remarks>
     public static void RequestPermission(
-        PermissionMediaType mediaType, string callbackGameObjectName, string callbackFunctionName) =>
-        FrameLoop.Post(() => Objects.Find(callbackGameObjectName)?.Send(callbackFunctionName, GetDeviceStatus(mediaType) == PermissionStatusType.Granted ? "GRANTED" : "DENIED"));
+        PermissionMediaType mediaType, string callbackGameObjectName, string callbackFunctionName)
+    {
+        FrameLoop.Post(() =>
+        {
+            var answer = IsGranted(mediaType) ? "GRANTED" : "DENIED";
+            Objects.Find(callbackGameObjectName)?.Send(callbackFunctionName, answer);
+        });
+    }
 
     /// <summary>
     /// Requests a permission. The callback stays registered, so later requests call it as well. Registering it twice

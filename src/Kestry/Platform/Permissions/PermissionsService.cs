@@ -10,12 +10,14 @@ public sealed class PermissionsService : IPermissionsService
     public Permission Camera { get; } = new("Permission.Camera");
     public Permission Microphone { get; } = new("Permission.Microphone");
 
-    public bool IsAllowed(Permission permission) => MediaTypeOf(permission) is { } mediaType && Permissions.GetDeviceStatus(mediaType) == PermissionStatusType.Granted;
+    public bool IsAllowed(Permission permission) =>
+        MediaTypeOf(permission) is { } mediaType && Permissions.IsGranted(mediaType);
 
     public void Request(Permission permission)
     {
-        if (MediaTypeOf(permission) is not { } mediaType || Permissions.GetDeviceStatus(mediaType) == PermissionStatusType.Granted) return;
-        Permissions.Instance.RequestPermission(mediaType, mediaType == PermissionMediaType.Camera ? OnCameraAnswer : OnMicrophoneAnswer);
+        if (MediaTypeOf(permission) is not { } mediaType || Permissions.IsGranted(mediaType)) return;
+        Action onAnswer = mediaType == PermissionMediaType.Camera ? OnCameraAnswer : OnMicrophoneAnswer;
+        Permissions.Instance.RequestPermission(mediaType, onAnswer);
     }
 
     private void OnCameraAnswer() => Guard.Raise(Updated, Camera);
@@ -24,7 +26,8 @@ public sealed class PermissionsService : IPermissionsService
     private PermissionMediaType? MediaTypeOf(Permission permission)
     {
         ArgumentNullException.ThrowIfNull(permission);
-        return permission.ID == Camera.ID ? PermissionMediaType.Camera : permission.ID == Microphone.ID ? PermissionMediaType.Mic : null;
+        if (permission.ID == Camera.ID) return PermissionMediaType.Camera;
+        return permission.ID == Microphone.ID ? PermissionMediaType.Mic : null;
     }
 }
 

@@ -14,7 +14,16 @@ public sealed class KestryUserData : LoadUserData<KestryUserData>
     public string PrivateId => _privateId;
     /// <summary>A hash of the private ID.</summary>
     /// <remarks>It identifies the player to others, but gives no access to the player's data.</remarks>
-    public string Fingerprint => _privateId.Length == 0 ? "" : Convert.ToHexStringLower(System.Security.Cryptography.SHA256.HashData(System.Text.Encoding.UTF8.GetBytes(_privateId)));
+    public string Fingerprint
+    {
+        get
+        {
+            if (_privateId.Length == 0) return "";
+            var id = System.Text.Encoding.UTF8.GetBytes(_privateId);
+            return Convert.ToHexStringLower(System.Security.Cryptography.SHA256.HashData(id));
+        }
+    }
+
     /// <summary>True if the ID was created in this session.</summary>
     public bool NewPrivateId => _newPrivateId;
 

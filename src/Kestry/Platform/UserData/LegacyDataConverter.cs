@@ -65,8 +65,11 @@ public static class LegacyDataConverter
         return id;
     }
 
-    private static string LoadSharedPreference(string key) =>
-        GoogleBackupInterop.LoadKestryTelemetrySharedPreferencesValue(key) is { Length: > 0 } value and not GoogleBackupInterop.NoValue ? value : "";
+    private static string LoadSharedPreference(string key)
+    {
+        var value = GoogleBackupInterop.LoadKestryTelemetrySharedPreferencesValue(key);
+        return value is null or GoogleBackupInterop.NoValue ? "" : value;
+    }
 
     private static string Move(string id, string source)
     {

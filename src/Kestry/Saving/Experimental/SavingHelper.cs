@@ -31,7 +31,8 @@ public static class SavingHelper
     {
         if (!IsSimple(StoredTypeOf<T>())) return Serialize(value);
         if (isSupported(value!)) return value!;
-        return value is DateTime date ? date.ToString("O", CultureInfo.InvariantCulture) : string.Create(CultureInfo.InvariantCulture, $"{value}");
+        if (value is DateTime date) return date.ToString("O", CultureInfo.InvariantCulture);
+        return string.Create(CultureInfo.InvariantCulture, $"{value}");
     }
 
     /// <summary>Parses the text of a stored value.</summary>
@@ -52,9 +53,15 @@ public static class SavingHelper
         TypeCode.DateTime => DateTime.Parse(text, CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind),
         TypeCode.Boolean when !bool.TryParse(text, out _) => double.Parse(text, CultureInfo.InvariantCulture) != 0,
         >= TypeCode.SByte and <= TypeCode.UInt64 when !type.IsEnum =>
-            Convert.ChangeType(bool.TryParse(text, out bool flag) ? flag : decimal.Parse(text, NumberStyles.Float, CultureInfo.InvariantCulture), type, CultureInfo.InvariantCulture),
+            Convert.ChangeType(ParseNumber(text), type, CultureInfo.InvariantCulture),
         _ => TypeDescriptor.GetConverter(type).ConvertFromInvariantString(text)
     };
+
+    private static object ParseNumber(string text)
+    {
+        if (bool.TryParse(text, out bool flag)) return flag;
+        return decimal.Parse(text, NumberStyles.Float, CultureInfo.InvariantCulture);
+    }
 
     /// <summary>
     /// Returns the fallback and logs a warning if the saved value cannot be read, for example because an update has

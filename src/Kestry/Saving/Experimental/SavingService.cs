@@ -140,9 +140,12 @@ public class SavingService : ISavingService
         if (!_overrides.TryGetValue(key, out var overridden)) return false;
         try
         {
-            value = overridden is T typed ? typed
-                : SavingHelper.IsValueTypeOrString(typeof(T)) ? (T)Convert.ChangeType(overridden, typeof(T), CultureInfo.InvariantCulture)
-                : SavingHelper.Deserialize<T>($"{overridden}");
+            if (overridden is T typed)
+                value = typed;
+            else if (SavingHelper.IsValueTypeOrString(typeof(T)))
+                value = (T)Convert.ChangeType(overridden, typeof(T), CultureInfo.InvariantCulture);
+            else
+                value = SavingHelper.Deserialize<T>($"{overridden}");
             return true;
         }
         catch (Exception)                                   // deserializing can throw any type of exception

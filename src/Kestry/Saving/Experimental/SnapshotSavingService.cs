@@ -17,8 +17,11 @@ public sealed class SnapshotSavingService : SavingService
     /// <summary>Uses the same stores as another service.</summary>
     public SnapshotSavingService(ISavingService other) => Stores = other.Stores;
 
-    public override T? Load<T>(string key, T? defaultValue) where T : default =>
-        _snapshotValueStore.IsLoaded && _snapshotValueStore.ContainsKey(key) ? SavingHelper.ReadIfPossible(key, () => _snapshotValueStore.Get<T>(key), defaultValue) : base.Load(key, defaultValue);
+    public override T? Load<T>(string key, T? defaultValue) where T : default
+    {
+        if (!_snapshotValueStore.IsLoaded || !_snapshotValueStore.ContainsKey(key)) return base.Load(key, defaultValue);
+        return SavingHelper.ReadIfPossible(key, () => _snapshotValueStore.Get<T>(key), defaultValue);
+    }
 
     public override void Save<T>(string key, T value)
     {
@@ -124,7 +127,8 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
     private string PathOf(string key)
     {
         var path = Path.GetFullPath(Path.Combine(Saves, key));
-        return path.StartsWith(Saves + Path.DirectorySeparatorChar, StringComparison.Ordinal) ? path : throw new ArgumentException($"The key \"{key}\" leads out of the snapshot folder.", nameof(key));
+        if (path.StartsWith(Saves + Path.DirectorySeparatorChar, StringComparison.Ordinal)) return path;
+        throw new ArgumentException($"The key \"{key}\" leads out of the snapshot folder.", nameof(key));
     }
 
     private static void Recreate(string folder)

@@ -29,7 +29,9 @@ public class EncryptedSaveFile : ISaveFile
 
     public string FilePath => Path.Combine(Folder, _filename);
     private string HashPath => Path.Combine(Folder, _hashname);
-    private string Folder => _externalFolder.Length > 0 ? _externalFolder : Path.Combine(AndroidFileStorage.GetInternalFilesPath(), _folderName);
+    private string Folder => _externalFolder.Length > 0
+        ? _externalFolder
+        : Path.Combine(AndroidFileStorage.GetInternalFilesPath(), _folderName);
 
     // ---- Values ----
 
@@ -88,7 +90,8 @@ public class EncryptedSaveFile : ISaveFile
             Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(FilePath));
         if (text.Length > 0 || AndroidFileStorage.GetExternalFilesPath() is not { } external) return text;
         var folder = Path.Combine(external, SaveManager.SaveFileDirectoryName);
-        Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(Path.Combine(folder, _filename)));
+        var path = Path.Combine(folder, _filename);
+        Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(path));
         if (text.Length > 0) _externalFolder = folder;
         return text;
     }
@@ -119,8 +122,11 @@ public class EncryptedSaveFile : ISaveFile
 
     protected virtual string GetDeviceUniqueIdentifier() => App.DeviceId;
 
-    private byte[] HashOf(string text) =>
-        SHA256.HashData(Encoding.Unicode.GetBytes(SaltTokens.Prefix + (_useUniqueIdentifier ? GetDeviceUniqueIdentifier() : "") + text + SaltTokens.Suffix));
+    private byte[] HashOf(string text)
+    {
+        var device = _useUniqueIdentifier ? GetDeviceUniqueIdentifier() : "";
+        return SHA256.HashData(Encoding.Unicode.GetBytes(SaltTokens.Prefix + device + text + SaltTokens.Suffix));
+    }
 
     private static bool Try(SavingTelemetryEventType failure, Action action)
     {

@@ -13,7 +13,7 @@ internal sealed class SaveFileFallback : ISaveFile
 
     public bool ContainsKey(string key) => EncryptedPlayerPrefs.GetValue(key) is not null;
     public void Remove(string key) => EncryptedPlayerPrefs.RemoveKey(key);
-    public void Save(string key, object? value) => EncryptedPlayerPrefs.SetValue(key, value is bool flag ? flag ? "1" : "0" : string.Create(CultureInfo.InvariantCulture, $"{value}"));
+    public void Save(string key, object? value) => EncryptedPlayerPrefs.SetValue(key, TextOf(value));
 
     public float Load(string key, float defaultValue) => Get(key, defaultValue);
     public int Load(string key, int defaultValue) => Get(key, defaultValue);
@@ -37,6 +37,12 @@ internal sealed class SaveFileFallback : ISaveFile
         // file's value is older, but has more progress.
         if (!file.ContainsKey(key)) file.Save(key, value);
         EncryptedPlayerPrefs.RemoveKey(key);
+    }
+
+    private static string TextOf(object? value)
+    {
+        if (value is bool flag) return flag ? "1" : "0";
+        return string.Create(CultureInfo.InvariantCulture, $"{value}");
     }
 
     private static T Get<T>(string key, T defaultValue) =>

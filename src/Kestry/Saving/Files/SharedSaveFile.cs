@@ -21,8 +21,16 @@ internal static class SharedSaveFile
         s_hasWriteFailed = false;
     };
 
-    public static string? Location => Android.AndroidFileStorage.GetDataDirectoryPath() is null ? null
-        : Path.Combine(Android.AndroidFileStorage.GetInternalFilesPath(), SaveManager.SaveFileDirectoryName, SaveManager.EncryptedSaveFileName + SaveManager.SignedSaveFileExtension);
+    public static string? Location
+    {
+        get
+        {
+            if (Android.AndroidFileStorage.GetDataDirectoryPath() is null) return null;
+            var folder = Android.AndroidFileStorage.GetInternalFilesPath();
+            const string file = SaveManager.EncryptedSaveFileName + SaveManager.SignedSaveFileExtension;
+            return Path.Combine(folder, SaveManager.SaveFileDirectoryName, file);
+        }
+    }
 
     /// <summary>
     /// Opens the save file. If the file is missing or cannot be used, replaces it with its backup, which must have a

@@ -174,7 +174,8 @@ public sealed class SignedSaveFile : ISaveFile
             var text = SafeFile.RetryIfLocked(() => File.ReadAllText(path, s_characterEncoding));
             return KestryJson.JSONDecode(text) as Hashtable;
         }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException or OverflowException)
+        catch (Exception e)
+            when (e is IOException or UnauthorizedAccessException or FormatException or OverflowException)
         {
             throw new IOException($"Failed to read content from file (\"{path}\")", e);
         }

@@ -53,7 +53,8 @@ public sealed class Anchor : Component, IAnchor
     public IAttachment? GetAttachment(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return Attachments.Find(attachment => !IsMissing(attachment) && string.Equals(attachment.ID, id, StringComparison.OrdinalIgnoreCase));
+        return Attachments.Find(attachment =>
+            !IsMissing(attachment) && string.Equals(attachment.ID, id, StringComparison.OrdinalIgnoreCase));
     }
 }
 
@@ -78,7 +79,8 @@ public sealed class AnchorCollection : Component
     public IAnchor? GetAnchor(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return _anchors.Find(anchor => anchor != null && string.Equals(anchor.ID, id, StringComparison.OrdinalIgnoreCase));
+        return _anchors.Find(anchor =>
+            anchor != null && string.Equals(anchor.ID, id, StringComparison.OrdinalIgnoreCase));
     }
 
     protected override void OnEnabled()

@@ -77,8 +77,12 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
         TComponent? nearest = null;
         float lowest = float.PositiveInfinity;
         for (int i = 0; i < Nodes.Count; i++)
-            if (Nodes[i].Value is { } value && !IsMissing(value) && Vector3.DistanceSquared(position, value.Transform.Position) is var distance && distance < lowest)
-                (nearest, lowest) = (value, distance);
+        {
+            var value = Nodes[i].Value;
+            if (IsMissing(value)) continue;
+            float distance = Vector3.DistanceSquared(position, value.Transform.Position);
+            if (distance < lowest) (nearest, lowest) = (value, distance);
+        }
         return nearest;
     }
 
@@ -133,9 +137,11 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
     {
         ArgumentNullException.ThrowIfNull(graph);
         ArgumentNullException.ThrowIfNull(items);
+        if (type == TopologyType.None) return;
+        bool isCyclic = type is TopologyType.Cyclic or TopologyType.CyclicDirectional;
+        bool isDirectional = type is TopologyType.CyclicDirectional or TopologyType.LinearDirectional;
         if (type == TopologyType.Complete) BuildCompleteGraph(graph, items, costFunction);
-        else if (type != TopologyType.None)
-            BuildLinearGraph(graph, items, costFunction, type is TopologyType.Cyclic or TopologyType.CyclicDirectional, type is TopologyType.CyclicDirectional or TopologyType.LinearDirectional);
+        else BuildLinearGraph(graph, items, costFunction, isCyclic, isDirectional);
     }
 
     public static void AddRange(Graph<TComponent> graph, IEnumerable<TComponent> elements)

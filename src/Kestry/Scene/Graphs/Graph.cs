@@ -76,11 +76,18 @@ public class Graph<T> : IEnumerable<Node<T>>
             throw new ArgumentException($"The matrix needs one row and one column for each of the {count} nodes.", nameof(results));
         for (int i = 0; i < count; i++)
             for (int j = 0; j < count; j++)
-                results[i, j] = i == j ? 0 : Nodes[i].Neighbors.IndexOf(Nodes[j]) is >= 0 and var edge ? ((GraphNode<T>)Nodes[i]).Costs[edge] : float.PositiveInfinity;
+                results[i, j] = GetDirectCost(i, j);
         for (int via = 0; via < count; via++)
             for (int i = 0; i < count; i++)
                 for (int j = 0; j < count; j++)
                     results[i, j] = Math.Min(results[i, j], results[i, via] + results[via, j]);
+    }
+
+    private float GetDirectCost(int from, int to)
+    {
+        if (from == to) return 0;
+        int edge = Nodes[from].Neighbors.IndexOf(Nodes[to]);
+        return edge >= 0 ? ((GraphNode<T>)Nodes[from]).Costs[edge] : float.PositiveInfinity;
     }
 
     public IEnumerator<Node<T>> GetEnumerator() => Nodes.GetEnumerator();

@@ -48,8 +48,11 @@ public sealed class IdleState : HotspotState
         _enterVolume = enterVolume;
     }
 
-    public override string Update() =>
-        Locator.GetNearestInRange(PlayerTag, HotspotTransform.Position, _enterVolume.Range) is { } player && IsInside(_enterVolume, player) ? nameof(EnteredState) : Name;
+    public override string Update()
+    {
+        var player = Locator.GetNearestInRange(PlayerTag, HotspotTransform.Position, _enterVolume.Range);
+        return player is not null && IsInside(_enterVolume, player) ? nameof(EnteredState) : Name;
+    }
 }
 
 /// <summary>A player is in the outer area (the end volume), but none is in the inner area (the start volume).</summary>

@@ -28,7 +28,8 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
     protected override void OnInstanceCreated(object instance)
     {
         base.OnInstanceCreated(instance);
-        if (_shown is { } previous && previous != null && previous != Instance && previous.Transform.Parent == Transform) Objects.Destroy(previous);
+        bool isReplaced = _shown != null && _shown != Instance;
+        if (isReplaced && _shown!.Transform.Parent == Transform) Objects.Destroy(_shown);
         _shown = Instance;
     }
 
@@ -67,11 +68,15 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         {
             var parent = Transform.Parent;
             Data.Position = parent is null ? instance.Transform.Position : parent.ToLocal(instance.Transform.Position);
-            Data.Rotation = (parent is null ? instance.Transform.Rotation : Quaternion.Conjugate(parent.Rotation) * instance.Transform.Rotation).ToEuler();
+            var rotation = instance.Transform.Rotation;
+            if (parent is not null) rotation = Quaternion.Conjugate(parent.Rotation) * rotation;
+            Data.Rotation = rotation.ToEuler();
         }
         // Physics slightly moves resting objects during each visit. If their saved position changed each time, all
         // files would be written again.
-        if (Vector3.Distance(savedPosition, Data.Position) < RestingDistance && Maths.Angle(Maths.FromEuler(savedRotation), Maths.FromEuler(Data.Rotation)) < RestingAngle)
+        float distance = Vector3.Distance(savedPosition, Data.Position);
+        float angle = Maths.Angle(Maths.FromEuler(savedRotation), Maths.FromEuler(Data.Rotation));
+        if (distance < RestingDistance && angle < RestingAngle)
             (Data.Position, Data.Rotation) = (savedPosition, savedRotation);
     }
 

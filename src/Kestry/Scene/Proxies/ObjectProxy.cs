@@ -95,8 +95,11 @@ public abstract class ObjectProxy : Component
     public virtual void Deactivate() { }
     public virtual void UnloadAssets() { }
 
-    private protected string GetReadPath() =>
-        _formerID is { } former && !SafeFile.Exists(ObjectProxyData.GetFilePath(ID)) ? ObjectProxyData.GetFilePath(former) : ObjectProxyData.GetFilePath(ID);
+    private protected string GetReadPath()
+    {
+        var path = ObjectProxyData.GetFilePath(ID);
+        return _formerID is { } former && !SafeFile.Exists(path) ? ObjectProxyData.GetFilePath(former) : path;
+    }
 
     public void LoadData() => LoadData(ObjectProxyData.GetFilePath(ID));
     public void SaveData() => SaveData(ObjectProxyData.GetFilePath(ID));

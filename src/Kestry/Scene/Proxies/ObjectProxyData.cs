@@ -36,9 +36,18 @@ public class ObjectProxyData
 
     // The saved scale may differ from the authored one by a factor of up to 10. If the authored scale is unknown, or 0
     // because the object grows during the game, the saved scale must be from 0.01 to 100.
-    private static bool IsSize(float scale, float? authored) => scale == authored || (authored is { } nonZero and not 0 ? scale / nonZero is >= 0.1f and <= 10 : Math.Abs(scale) is >= 0.01f and <= 100);
+    private static bool IsSize(float scale, float? authored)
+    {
+        if (scale == authored) return true;
+        if (authored is null or 0) return Math.Abs(scale) is >= 0.01f and <= 100;
+        return scale / authored is >= 0.1f and <= 10;
+    }
 
-    private static bool IsBelow(Vector3 value, float limit) => Vector3.Abs(value) is var size && size.X < limit && size.Y < limit && size.Z < limit;
+    private static bool IsBelow(Vector3 value, float limit)
+    {
+        var size = Vector3.Abs(value);
+        return size.X < limit && size.Y < limit && size.Z < limit;
+    }
 
     private static string Folder => Path.Combine(App.PersistentFolder, "Proxies");
 

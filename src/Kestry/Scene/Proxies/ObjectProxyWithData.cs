@@ -24,7 +24,8 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
 
     private readonly StateMachine _stateMachine = new();
     private readonly List<ObjectProxyState> _stateQueue = [];
-    private ObjectProxyState? _activatingState, _deactivatingState, _idleState, _loadingAssetsState, _loadingDataState, _savingDataState, _unloadingAssetsState;
+    private ObjectProxyState? _idleState, _activatingState, _deactivatingState;
+    private ObjectProxyState? _loadingAssetsState, _loadingDataState, _savingDataState, _unloadingAssetsState;
     private Vector3? _authoredScale;
     private bool _isInitialized, _isDataRead, _isDataLocked, _hasFailed;
     private double _retryDelay, _nextAttemptTime;
@@ -166,8 +167,10 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         // if SerializeData is true.
         (record.ID, record.SerializeData) = (ID, true);
         _data = record;
-        if (record.AssetReference is { AssetGUID.Length: > 0 } stored && (_assetReference is null || Content.Has(stored))) SetAssetReference(stored);
-        else record.AssetReference = _assetReference;        // a damaged file may refer to an asset that does not exist; keep the current one
+        var stored = record.AssetReference;
+        bool isValid = stored is { AssetGUID.Length: > 0 } && (_assetReference is null || Content.Has(stored));
+        if (isValid) SetAssetReference(stored!);
+        else record.AssetReference = _assetReference;        // a damaged file may refer to an asset that does not exist
         if (record.Name is { } name) Name = name;
         Transform.LocalPosition = record.Position;
         Transform.LocalEuler = record.Rotation;
@@ -193,7 +196,12 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         _loadingDataState = CreateLoadingDataState(ProxyStateNames.LoadingData);
         _savingDataState = CreateSavingDataState(ProxyStateNames.SavingData);
         _unloadingAssetsState = CreateUnloadingAssetsState(ProxyStateNames.UnloadingAssets);
-        foreach (var state in (ObjectProxyState[])[_idleState, _activatingState, _deactivatingState, _loadingAssetsState, _loadingDataState, _savingDataState, _unloadingAssetsState])
+        ObjectProxyState[] states =
+        [
+            _idleState, _activatingState, _deactivatingState,
+            _loadingAssetsState, _loadingDataState, _savingDataState, _unloadingAssetsState
+        ];
+        foreach (var state in states)
         {
             state.StateMachine = _stateMachine;
             state.AssetReference = _assetReference;
@@ -220,11 +228,17 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
 
     private void Enqueue(ObjectProxyState state)
     {
-        var opposite = state == _loadingAssetsState ? _unloadingAssetsState : state == _unloadingAssetsState ? _loadingAssetsState
-            : state == _activatingState ? _deactivatingState : state == _deactivatingState ? _activatingState : null;
-        if (opposite is not null) _stateQueue.Remove(opposite);
+        if (GetOpposite(state) is { } opposite) _stateQueue.Remove(opposite);
         if (!_stateQueue.Contains(state)) _stateQueue.Add(state);
         ProcessQueue();
+    }
+
+    private ObjectProxyState? GetOpposite(ObjectProxyState state)
+    {
+        if (state == _loadingAssetsState) return _unloadingAssetsState;
+        if (state == _unloadingAssetsState) return _loadingAssetsState;
+        if (state == _activatingState) return _deactivatingState;
+        return state == _deactivatingState ? _activatingState : null;
     }
 
     private void ProcessQueue()

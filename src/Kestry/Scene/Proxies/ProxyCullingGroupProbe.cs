@@ -218,7 +218,8 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     /// </remarks>
     private void OnBandChanged(int index, int band)
     {
-        if (_proxyGroup == null || _proxyGroup.Proxies is not { } proxies || proxies[index] is not { } proxy || IsMissing(proxy) || proxy.IsProbeExempt) return;
+        if (_proxyGroup == null || _proxyGroup.Proxies is not { } proxies) return;
+        if (proxies[index] is not { } proxy || IsMissing(proxy) || proxy.IsProbeExempt) return;
         if (band == Near) Show(proxy);
         else if (band == Far) LoadHidden(proxy);
         else

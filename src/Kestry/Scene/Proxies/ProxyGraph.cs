@@ -17,8 +17,10 @@ public sealed class ProxyGraph : ComponentGraph<ObjectProxy>
 
     protected override void OnFieldsRestored()
     {
-        if (CostFunction == CostFunctionType.None) CostFunction = ReplaceInvalid(CostFunctionType.None, "is invalid in this context.", CostFunctionType.Distance);
-        if (Topology == TopologyType.Complete) Topology = ReplaceInvalid(TopologyType.Complete, $"is unsupported. Use {nameof(ProxyCullingGroup)} instead.", TopologyType.Linear);
+        if (CostFunction == CostFunctionType.None)
+            CostFunction = ReplaceInvalid(CostFunctionType.None, "is invalid in this context.", CostFunctionType.Distance);
+        if (Topology == TopologyType.Complete)
+            Topology = ReplaceInvalid(TopologyType.Complete, $"is unsupported. Use {nameof(ProxyCullingGroup)} instead.", TopologyType.Linear);
         if (Topology == TopologyType.None)
             Topology = ReplaceInvalid(TopologyType.None, "is invalid in this context.", TopologyType.Linear);
     }
@@ -132,7 +134,8 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
         return status;
     }
 
-    private static (bool Loaded, bool Active) GetRequest(List<ProxyGraphProbe> probes, ProxyGraph graph, int source, ObjectProxy proxy)
+    private static (bool Loaded, bool Active) GetRequest(
+        List<ProxyGraphProbe> probes, ProxyGraph graph, int source, ObjectProxy proxy)
     {
         bool isLoaded = false;
         foreach (var probe in probes)

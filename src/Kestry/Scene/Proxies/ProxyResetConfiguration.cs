@@ -16,8 +16,11 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     public override string Key => "ProxyResetRequests";
     public Data? ResetData { get; set; }
 
-    protected override void LoadFromJsonFile(JsonFile document) =>
-        ResetData = document.Read<Hashtable[]>("Requests", null) is { } requests ? new() { Requests = [.. requests.OfType<Hashtable>().Select(Read)] } : null;
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        var requests = document.Read<Hashtable[]>("Requests", null);
+        ResetData = requests is null ? null : new() { Requests = [.. requests.OfType<Hashtable>().Select(Read)] };
+    }
 
     private static Request Read(Hashtable request) =>
         new() { ID = request.GetValue<string>("ID"), ProxyGuids = request.GetValue<string[]>("ProxyGuids") };

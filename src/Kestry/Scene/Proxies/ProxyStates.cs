@@ -46,8 +46,13 @@ public class SavingDataState(string name) : ObjectProxyState(name);
 
 internal static class ProxyStateNames
 {
-    public const string Idle = nameof(IdleState), LoadingAssets = nameof(LoadingAssetsState), Activating = nameof(ActivatingState), Deactivating = nameof(DeactivatingState),
-        UnloadingAssets = nameof(UnloadingAssetsState), LoadingData = nameof(LoadingDataState), SavingData = nameof(SavingDataState);
+    public const string Idle = nameof(IdleState);
+    public const string LoadingAssets = nameof(LoadingAssetsState);
+    public const string Activating = nameof(ActivatingState);
+    public const string Deactivating = nameof(DeactivatingState);
+    public const string UnloadingAssets = nameof(UnloadingAssetsState);
+    public const string LoadingData = nameof(LoadingDataState);
+    public const string SavingData = nameof(SavingDataState);
 }
 
 /// <summary>Reads the saved data of the proxy. If there is no file, the proxy stays unchanged.</summary>

@@ -18,13 +18,23 @@ internal static class RecordFiles
     /// Called with true if the unreadable file still has its name, for example because it is locked. The caller must
     /// not overwrite this file.
     /// </param>
-    public static void Read<T>(string path, Action<T> done, Action<bool> failed) where T : class =>
-        FrameLoop.Work(() => ObjectProxy.Serializer.FromBytes<T>(SafeFile.RetryIfLocked(() => SafeFile.Read(path))) ?? throw new InvalidDataException("The file is empty."), done, e =>
+    public static void Read<T>(string path, Action<T> done, Action<bool> failed) where T : class
+    {
+        FrameLoop.Work(ReadRecord, done, OnFailed);
+
+        T ReadRecord()
+        {
+            var bytes = SafeFile.RetryIfLocked(() => SafeFile.Read(path));
+            return ObjectProxy.Serializer.FromBytes<T>(bytes) ?? throw new InvalidDataException("The file is empty.");
+        }
+
+        void OnFailed(Exception e)
         {
             bool isLocked = File.Exists(path) && (e is IOException or UnauthorizedAccessException || !TryRename(path));
             Log.Warning($"{path} cannot be read ({e.Message}), so the object is reset{(isLocked ? "" : $", and the file is kept as \"{Path.GetFileName(path)}{UnreadableExtension}\"")}");
             failed(isLocked);
-        });
+        }
+    }
 
     private static bool TryRename(string path)
     {

@@ -1,4 +1,5 @@
 using System.Diagnostics.CodeAnalysis;
+using System.Reflection;
 using System.Runtime.CompilerServices;
 using Kestry.Serialization.Json;
 using Newtonsoft.Json;
@@ -29,8 +30,7 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
     static Tag()
     {
         Statics.Resetting += s_tagToObjects.Clear;
-        Engine.Values.Register<Tag>(static text => text.Length == 0 || TryGetValue(text, out _) ? text
-            : throw new FormatException($"no class or \"Tags.json\" declares the tag \"{text}\"{Spelling.Hint(text, s_typeDictionary.Values.SelectMany(static tags => tags).Select(static tag => tag.Value))}"));
+        Engine.Values.Register<Tag>(Read);
     }
 
     public Tag() { }
@@ -101,9 +101,8 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
     /// </summary>
     private static void DeclareAll()
     {
-        var tagAssembly = typeof(Tag).Assembly;
         foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies())
-            if (assembly == tagAssembly || assembly.GetReferencedAssemblies().Any(reference => reference.Name == tagAssembly.GetName().Name))
+            if (CanDeclareTags(assembly))
                 foreach (var type in assembly.GetTypes())
                     if (type.IsSubclassOf(typeof(Tag)) && !type.IsAbstract)
                         Guard.Run(RuntimeHelpers.RunClassConstructor, type.TypeHandle);
@@ -113,8 +112,25 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
                 foreach (var name in names.OfType<string>()) _ = new Tag(name);
     }
 
-    public static implicit operator Tag(string? value) =>
-        string.IsNullOrEmpty(value) ? None : TryGetValue(value, out var tag) ? tag : throw new InvalidCastException($"Value: {value}");
+    private static bool CanDeclareTags(Assembly assembly)
+    {
+        var tagAssembly = typeof(Tag).Assembly;
+        if (assembly == tagAssembly) return true;
+        return assembly.GetReferencedAssemblies().Any(reference => reference.Name == tagAssembly.GetName().Name);
+    }
+
+    private static Tag Read(string text)
+    {
+        if (text.Length == 0 || TryGetValue(text, out _)) return text;
+        var declared = s_typeDictionary.Values.SelectMany(static tags => tags).Select(static tag => tag.Value);
+        throw new FormatException($"no class or \"Tags.json\" declares the tag \"{text}\"{Spelling.Hint(text, declared)}");
+    }
+
+    public static implicit operator Tag(string? value)
+    {
+        if (string.IsNullOrEmpty(value)) return None;
+        return TryGetValue(value, out var tag) ? tag : throw new InvalidCastException($"Value: {value}");
+    }
 
     public static implicit operator string(Tag tag) => tag.Value;
 

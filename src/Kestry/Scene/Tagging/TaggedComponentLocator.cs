@@ -26,7 +26,11 @@ public sealed class TaggedComponentLocator
         TaggedGameObjectLocator.Check(tag, radius);
         tag.GetElements(_buffer);
         foreach (var candidate in _buffer)
-            if (candidate is T found && !_excluded.Contains(found) && Vector3.DistanceSquared(origin, found.Transform.Position) <= radius * radius) action(found);
+        {
+            if (candidate is not T found || _excluded.Contains(found)) continue;
+            float distance = Vector3.DistanceSquared(origin, found.Transform.Position);
+            if (distance <= radius * radius) action(found);
+        }
     }
 
     public void AddExclusion(Component element) => _excluded.Add(TaggedGameObjectLocator.ThrowIfMissing(element));

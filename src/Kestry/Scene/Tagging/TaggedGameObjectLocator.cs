@@ -79,7 +79,11 @@ public sealed class TaggedGameObjectLocator
         tag.GetElements(_buffer);
         int kept = 0;
         for (int i = 0; i < _buffer.Count; i++)
-            if (_buffer[i].Scene is { IsLoaded: true } ownScene && (scene is null || ownScene == scene) && !_excluded.Contains(_buffer[i])) _buffer[kept++] = _buffer[i];
+        {
+            var element = _buffer[i];
+            if (element.Scene is not { IsLoaded: true } ownScene || _excluded.Contains(element)) continue;
+            if (scene is null || ownScene == scene) _buffer[kept++] = element;
+        }
         _buffer.RemoveRange(kept, _buffer.Count - kept);
     }
 

@@ -52,5 +52,9 @@ public sealed class TheatreService : ITheatreService
 
 public class TheatreTags(string value) : Tag(value)
 {
-    public static readonly TheatreTags Probe = new("Probe"), Prop = new("Prop"), PropProbe = new("PropProbe"), Scenery = new("Scenery"), SceneryProbe = new("SceneryProbe");
+    public static readonly TheatreTags Probe = new("Probe");
+    public static readonly TheatreTags Prop = new("Prop");
+    public static readonly TheatreTags PropProbe = new("PropProbe");
+    public static readonly TheatreTags Scenery = new("Scenery");
+    public static readonly TheatreTags SceneryProbe = new("SceneryProbe");
 }

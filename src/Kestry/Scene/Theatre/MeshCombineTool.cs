@@ -61,14 +61,24 @@ public sealed class MeshCombineTool : Component
             var matrix = filter.Transform.LocalToWorld * toNew;
             int first = vertices.Count;
             vertices.AddRange(mesh.Vertices.Select(vertex => Vector3.Transform(vertex, matrix)));
-            normals.AddRange(OrDefault(mesh.Normals, mesh, Vector3.UnitY).Select(normal => Vector3.TransformNormal(normal, matrix).Normalized()));
+            var oldNormals = OrDefault(mesh.Normals, mesh, Vector3.UnitY);
+            normals.AddRange(oldNormals.Select(normal => Vector3.TransformNormal(normal, matrix).Normalized()));
             colors.AddRange(OrDefault(mesh.Colors, mesh, new Color32(255, 255, 255, 255)));
             uv.AddRange(OrDefault(mesh.Uv, mesh, default));
             uv2.AddRange(OrDefault(mesh.Uv2, mesh, default));
-            int begin = part == 0 ? 0 : mesh.PartEnds[part - 1], end = mesh.PartEnds.Length == 0 ? mesh.Triangles.Length : mesh.PartEnds[part];
+            int begin = part == 0 ? 0 : mesh.PartEnds[part - 1];
+            int end = mesh.PartEnds.Length == 0 ? mesh.Triangles.Length : mesh.PartEnds[part];
             foreach (int corner in mesh.Triangles.AsSpan(begin..end)) triangles.Add(first + corner);
         }
-        return new() { Vertices = [.. vertices], Normals = [.. normals], Colors = [.. colors], Uv = [.. uv], Uv2 = [.. uv2], Triangles = [.. triangles] };
+        return new()
+        {
+            Vertices = [.. vertices],
+            Normals = [.. normals],
+            Colors = [.. colors],
+            Uv = [.. uv],
+            Uv2 = [.. uv2],
+            Triangles = [.. triangles]
+        };
 
         static IEnumerable<T> OrDefault<T>(T[] values, Mesh mesh, T defaultValue) =>
             values.Length == mesh.VertexCount ? values : Enumerable.Repeat(defaultValue, mesh.VertexCount);
@@ -89,7 +99,8 @@ public sealed class MeshCombineTool : Component
         if (meshSavePath.Length == 0) throw new ArgumentException(meshSavePath);
         var pieces = meshSavePath.Split('/');
         int last = Array.IndexOf(pieces, "GeneratedMeshes");
-        Directory.CreateDirectory(string.Concat((last < 0 ? pieces : pieces[..(last + 1)]).Select(static piece => piece + "/")));
+        var folders = last < 0 ? pieces : pieces[..(last + 1)];
+        Directory.CreateDirectory(string.Concat(folders.Select(static piece => piece + "/")));
         string name = pieces[^1].Split('.')[0];
         for (int i = 0; i < _newParents.Count; i++)
             if (_newParents[i].Get<MeshFilter>() is { SharedMesh: { } mesh })

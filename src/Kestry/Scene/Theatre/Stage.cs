@@ -100,9 +100,11 @@ public partial class Stage : Component, IStage, IStageSerializable
     {
         if (FindOtherScene(Name) is { } other)
             Log.Error($"{Name}: the stage of \"{other}\" has the same name, so objects that are added to one stage also appear in the other");
-        foreach (var proxy in _stageCompositions.SelectMany(static composition => composition.ProxyGroup?.Members ?? []))
+        var members = _stageCompositions.SelectMany(static composition => composition.ProxyGroup?.Members ?? []);
+        foreach (var proxy in members)
         {
-            if (IsMissing(proxy) || !proxy.IsStored || !proxy.HasID || FindOtherScene(proxy.ID) is not { } otherScene) continue;
+            if (IsMissing(proxy) || !proxy.IsStored || !proxy.HasID) continue;
+            if (FindOtherScene(proxy.ID) is not { } otherScene) continue;
             Log.Error($"{proxy.Name}: an object in \"{otherScene}\" has the same \"_id\", so both will share one saved position");
             // If this stage is a copy, many of its objects have the same IDs as those in the original, but one error
             // message is enough.
@@ -131,7 +133,8 @@ public partial class Stage : Component, IStage, IStageSerializable
     {
         foreach (var entry in data.Proxies ?? [])
         {
-            if (entry?.ID is not { } id || !Guid.TryParse(id, out var guid) || entry.GetProxyObjectType() is not { } type) continue;
+            if (entry?.ID is not { } id || !Guid.TryParse(id, out var guid)) continue;
+            if (entry.GetProxyObjectType() is not { } type) continue;
             if (_stageCompositions.Exists(composition => composition.GetProxyByID(id) is not null)) continue;
             var proxy = (ObjectProxy)Objects.New("", Transform).Add(type);
             (proxy.ID, proxy.IsMadeFromRecord) = (guid, true);

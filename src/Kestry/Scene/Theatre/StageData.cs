@@ -11,7 +11,12 @@ public sealed class ProxyEntry
     public string? ID { get; set; }
 
     /// <summary>Null if <see cref="ProxyObjectType"/> is not the full name of a proxy type.</summary>
-    public Type? GetProxyObjectType() => ProxyObjectType is { } name && KnownTypes.Find(name, typeof(ObjectProxy)) is { } type && type.FullName == name ? type : null;
+    public Type? GetProxyObjectType()
+    {
+        if (ProxyObjectType is not { } name) return null;
+        var type = KnownTypes.Find(name, typeof(ObjectProxy));
+        return type?.FullName == name ? type : null;
+    }
 }
 
 /// <summary>The saved data of a stage: a list of the objects that were added at runtime.</summary>
@@ -22,8 +27,17 @@ public sealed class StageData
     /// <summary>Can be null if the data was read from a file.</summary>
     public List<ProxyEntry>? Proxies { get; set; } = [];
 
-    public void Add(ObjectProxy proxy) =>
-        (Proxies ??= []).Add(new() { ProxyObjectType = proxy.GetType().FullName, AssemblyName = proxy.GetType().Assembly.FullName, ID = proxy.ID.ToString() });
+    public void Add(ObjectProxy proxy)
+    {
+        var type = proxy.GetType();
+        Proxies ??= [];
+        Proxies.Add(new()
+        {
+            ProxyObjectType = type.FullName,
+            AssemblyName = type.Assembly.FullName,
+            ID = proxy.ID.ToString()
+        });
+    }
 
     /// <summary>Removes the entry of the given proxy. If there are several, only the last one is removed.</summary>
     public void Remove(ObjectProxy proxy)

@@ -38,7 +38,10 @@ public sealed class StageDataSerializer
         ArgumentNullException.ThrowIfNull(path);
         if (IsReading || !SafeFile.Exists(path)) return;
         IsReading = true;
-        RecordFiles.Read<StageData>(path, read => OnRead(path, read, isLocked: false), isLocked => OnRead(path, null, isLocked));
+        RecordFiles.Read<StageData>(
+            path,
+            read => OnRead(path, read, isLocked: false),
+            isLocked => OnRead(path, null, isLocked));
     }
 
     public void SaveData(string path)

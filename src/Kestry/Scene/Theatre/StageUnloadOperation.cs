@@ -48,10 +48,13 @@ public sealed class StageUnloadOperation
     private void DisposeIfUnloaded()
     {
         if (_stage != null) _stage.UpdateSaving();
-        while (_proxiesToUnload.Count > 0 && (_proxiesToUnload[^1] is not { } last || last == null || last is { IsSaving: false, IsUnloading: false }))
+        while (_proxiesToUnload.Count > 0 && HasEnded(_proxiesToUnload[^1]))
             _proxiesToUnload.RemoveAt(_proxiesToUnload.Count - 1);
         if (_proxiesToUnload.Count == 0) Dispose();
     }
+
+    private static bool HasEnded(ObjectProxy proxy) =>
+        proxy == null || proxy is { IsSaving: false, IsUnloading: false };
 
     private void Dispose()
     {

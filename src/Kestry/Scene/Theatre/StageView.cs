@@ -44,6 +44,10 @@ public class StageView : View
         stage.Unload();
     }
 
-    private Vector3? FindStart(Dictionary<string, object?>? parameters) =>
-        (Tag?)parameters?.GetValueOrDefault(StartPositionTagKey) is { } tag ? new TaggedGameObjectLocator().GetNearest(tag, Transform.Position, Object.Scene)?.Transform.Position : null;
+    private Vector3? FindStart(Dictionary<string, object?>? parameters)
+    {
+        if ((Tag?)parameters?.GetValueOrDefault(StartPositionTagKey) is not { } tag) return null;
+        var start = new TaggedGameObjectLocator().GetNearest(tag, Transform.Position, Object.Scene);
+        return start?.Transform.Position;
+    }
 }

@@ -18,7 +18,18 @@ public interface IJointTrigger;
 [Flags]
 public enum PointerTriggerEventFlags
 {
-    None = 0, Clicked = 2, DragDetected = 4, DragEnded = 8, DragMoved = 16, DragStarted = 32, Dropped = 64, Entered = 128, Exited = 256, Pressed = 512, Released = 1024, Scrolled = 2048
+    None = 0,
+    Clicked = 2,
+    DragDetected = 4,
+    DragEnded = 8,
+    DragMoved = 16,
+    DragStarted = 32,
+    Dropped = 64,
+    Entered = 128,
+    Exited = 256,
+    Pressed = 512,
+    Released = 1024,
+    Scrolled = 2048
 }
 
 [Flags]

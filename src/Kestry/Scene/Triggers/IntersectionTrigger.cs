@@ -19,10 +19,24 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     private double? _reactivationTimestamp;
     private int _version;
 
-    public event Action<IIntersectionTrigger, SceneObject> Entered { add => _entered.Add(value); remove => _entered.Remove(value); }
-    public event Action<IIntersectionTrigger, SceneObject> Exited { add => _exited.Add(value); remove => _exited.Remove(value); }
+    public event Action<IIntersectionTrigger, SceneObject> Entered
+    {
+        add => _entered.Add(value);
+        remove => _entered.Remove(value);
+    }
+
+    public event Action<IIntersectionTrigger, SceneObject> Exited
+    {
+        add => _exited.Add(value);
+        remove => _exited.Remove(value);
+    }
+
     /// <summary>Raised in each physics step for each object that is inside the trigger.</summary>
-    public event Action<IIntersectionTrigger, SceneObject> Updated { add => _updated.Add(value); remove => _updated.Remove(value); }
+    public event Action<IIntersectionTrigger, SceneObject> Updated
+    {
+        add => _updated.Add(value);
+        remove => _updated.Remove(value);
+    }
 
     public IntersectionTriggerEventFlags EventMask { get => _eventMask; set => _eventMask = value; }
     /// <summary>While disabled, the trigger keeps track of the objects inside, but raises no events.</summary>

@@ -6,7 +6,12 @@ public sealed class AxisTrigger : Component, IAxisTrigger, IMoveHandler
 {
     [Authored] private Listeners<IAxisTrigger, MoveEvent> _axisMoved = new();
 
-    public event Action<IAxisTrigger, MoveEvent> AxisMoved { add => _axisMoved.Add(value); remove => _axisMoved.Remove(value); }
+    public event Action<IAxisTrigger, MoveEvent> AxisMoved
+    {
+        add => _axisMoved.Add(value);
+        remove => _axisMoved.Remove(value);
+    }
+
     public bool IsEnabled { get => IsActiveAndEnabled; set => Enabled = value; }
 
     void IMoveHandler.OnMove(MoveEvent e) => _axisMoved.Invoke(this, e);
@@ -17,7 +22,12 @@ public sealed class CancellationTrigger : Component, ICancellationTrigger, ICanc
 {
     [Authored] private Listeners<ICancellationTrigger, EventData> _cancelled = new();
 
-    public event Action<ICancellationTrigger, EventData> Cancelled { add => _cancelled.Add(value); remove => _cancelled.Remove(value); }
+    public event Action<ICancellationTrigger, EventData> Cancelled
+    {
+        add => _cancelled.Add(value);
+        remove => _cancelled.Remove(value);
+    }
+
     public bool IsEnabled { get => IsActiveAndEnabled; set => Enabled = value; }
 
     void ICancelHandler.OnCancel(EventData e) => _cancelled.Invoke(this, e);
@@ -28,7 +38,12 @@ public sealed class SubmissionTrigger : Component, ISubmissionTrigger, ISubmitHa
 {
     [Authored] private Listeners<ISubmissionTrigger, EventData> _submitted = new();
 
-    public event Action<ISubmissionTrigger, EventData> Submitted { add => _submitted.Add(value); remove => _submitted.Remove(value); }
+    public event Action<ISubmissionTrigger, EventData> Submitted
+    {
+        add => _submitted.Add(value);
+        remove => _submitted.Remove(value);
+    }
+
     public bool IsEnabled { get => IsActiveAndEnabled; set => Enabled = value; }
 
     void ISubmitHandler.OnSubmit(EventData e) => _submitted.Invoke(this, e);
@@ -54,7 +69,11 @@ public sealed class PeriodicTrigger : Component, IPeriodicTrigger
 
     private float _interval, _timeElapsed;
 
-    public event Action<IPeriodicTrigger, float> IntervalElapsed { add => _intervalElapsed.Add(value); remove => _intervalElapsed.Remove(value); }
+    public event Action<IPeriodicTrigger, float> IntervalElapsed
+    {
+        add => _intervalElapsed.Add(value);
+        remove => _intervalElapsed.Remove(value);
+    }
 
     public float MinInterval { get => _minInterval; set => _minInterval = Math.Max(0, value); }
     public float MaxInterval { get => _maxInterval; set => _maxInterval = Math.Max(0, value); }

@@ -4,7 +4,8 @@ namespace Kestry.Triggers.Behaviours;
 /// Raises events when its object is selected, when it is deselected, and when another object is selected after that.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
-public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHandler, IDeselectHandler, IUpdateSelectedHandler
+public sealed class SelectionTrigger
+    : Component, ISelectionTrigger, ISelectHandler, IDeselectHandler, IUpdateSelectedHandler
 {
     [Authored] private SelectionTriggerEventFlags _eventMask = SelectionTriggerEventFlags.None;
     [Authored] private Listeners<ISelectionTrigger, EventData> _deselected = new();

@@ -20,7 +20,7 @@ internal sealed class AnyValueConverter : JsonConverter
 
     public override void WriteJson(JsonWriter writer, object? value, Newtonsoft.Json.JsonSerializer serializer)
     {
-        if (value is null || IsTypeImplied(value) || RecordContracts.Instance.ResolveContract(value.GetType()) is not JsonPrimitiveContract)
+        if (value is null || IsTypeImplied(value) || !IsPrimitive(value.GetType()))
         {
             serializer.Serialize(writer, value, typeof(object));
             return;
@@ -34,8 +34,14 @@ internal sealed class AnyValueConverter : JsonConverter
     }
 
     public override object? ReadJson(
-        JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer) =>
-        reader.Value is string text && ParseDate(text) is { } date ? date : serializer.Deserialize(reader, typeof(object));
+        JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer)
+    {
+        if (reader.Value is string text && ParseDate(text) is { } date) return date;
+        return serializer.Deserialize(reader, typeof(object));
+    }
+
+    private static bool IsPrimitive(Type type) =>
+        RecordContracts.Instance.ResolveContract(type) is JsonPrimitiveContract;
 
     private static bool IsTypeImplied(object value) => value switch
     {
@@ -45,6 +51,10 @@ internal sealed class AnyValueConverter : JsonConverter
         _ => false
     };
 
-    private static DateTime? ParseDate(string text) =>
-        DateTime.TryParseExact(text, DateFormat, CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var date) ? date : null;
+    private static DateTime? ParseDate(string text)
+    {
+        const DateTimeStyles styles = DateTimeStyles.RoundtripKind;
+        bool isDate = DateTime.TryParseExact(text, DateFormat, CultureInfo.InvariantCulture, styles, out var date);
+        return isDate ? date : null;
+    }
 }

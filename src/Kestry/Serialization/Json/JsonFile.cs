@@ -71,10 +71,18 @@ public class JsonFile : SettingsAsset
     private static void WarnAboutMisspelledFiles(string key, string storePath)
     {
         foreach (var file in Files.Below(ResourceFolder))
-            if (file.Path[ResourceFolder.Length..].Split('_') is [var fileKey, _, ..] && IsSimilar(fileKey) && Spelling.Hint(file.Path, [storePath]) is { Length: > 0 } hint)
-                Log.WarnOnce($"{file} is not used{hint}");
+        {
+            var name = file.Path[ResourceFolder.Length..];
+            if (name.Split('_') is not [var fileKey, _, ..] || !IsSimilar(fileKey)) continue;
+            var hint = Spelling.Hint(file.Path, [storePath]);
+            if (hint.Length > 0) Log.WarnOnce($"{file} is not used{hint}");
+        }
 
-        bool IsSimilar(string fileKey) => fileKey == key || Spelling.Hint(fileKey, [key]).Length > 0 && !CheckResourcesFileExists(ResourceFolder + fileKey);
+        bool IsSimilar(string fileKey)
+        {
+            if (fileKey == key) return true;
+            return Spelling.Hint(fileKey, [key]).Length > 0 && !CheckResourcesFileExists(ResourceFolder + fileKey);
+        }
     }
 
     public static bool CheckResourcesFileExists(string path) => Resources.Exists(path);
@@ -93,12 +101,20 @@ public class JsonFile : SettingsAsset
         foreach (var other in values[1..])
             if ((first.Value, other.Value) is not ((Hashtable, Hashtable) or (ArrayList, ArrayList)))
                 Log.WarnOnce($"\"{path}\" is in both {first.File} and {other.File}; the value in {first.File} is used");
-        if (first.Value is ArrayList) return new ArrayList(values.Select(static part => part.Value).OfType<ArrayList>().SelectMany(static list => list.Cast<object?>()).ToArray());
+        if (first.Value is ArrayList)
+        {
+            var lists = values.Select(static part => part.Value).OfType<ArrayList>();
+            return new ArrayList(lists.SelectMany(static list => list.Cast<object?>()).ToArray());
+        }
         if (first.Value is not Hashtable) return first.Value;
         var merged = new OrderedTable();
-        var tables = values.Where(static part => part.Value is Hashtable).Select(static part => (part.File, Table: (Hashtable)part.Value!)).ToArray();
+        var tables = values.Where(static part => part.Value is Hashtable)
+            .Select(static part => (part.File, Table: (Hashtable)part.Value!)).ToArray();
         foreach (var key in tables.SelectMany(static part => part.Table.Keys.Cast<string>()).Distinct())
-            merged[key] = Merge(tables.Select(part => (part.File, part.Table[key])), path.Length == 0 ? key : $"{path}.{key}");
+        {
+            var keyPath = path.Length == 0 ? key : $"{path}.{key}";
+            merged[key] = Merge(tables.Select(part => (part.File, part.Table[key])), keyPath);
+        }
         return merged;
     }
 
@@ -140,6 +156,7 @@ public class JsonFile : SettingsAsset
     public static string DecodeHtmlChars(string source, bool hexadecimal)
     {
         var marker = hexadecimal ? "&#x" : "&#";
+        var style = hexadecimal ? NumberStyles.HexNumber : NumberStyles.Integer;
         int start = source.IndexOf(marker, StringComparison.Ordinal);
         if (start < 0) return source;
         var text = new StringBuilder(source.Length).Append(source, 0, start);
@@ -147,7 +164,9 @@ public class JsonFile : SettingsAsset
         {
             int digits = start + marker.Length, next = source.IndexOf(marker, digits, StringComparison.Ordinal);
             int end = next < 0 ? source.Length : next, semicolon = source.IndexOf(';', digits, end - digits);
-            if (semicolon >= 0 && int.TryParse(source.AsSpan(digits, semicolon - digits), hexadecimal ? NumberStyles.HexNumber : NumberStyles.Integer, CultureInfo.InvariantCulture, out int code) && code is >= 0 and <= 0xFFFF)
+            var number = semicolon < 0 ? default : source.AsSpan(digits, semicolon - digits);
+            bool isNumber = int.TryParse(number, style, CultureInfo.InvariantCulture, out int code);
+            if (isNumber && code is >= 0 and <= 0xFFFF)
                 text.Append((char)code).Append(source, semicolon + 1, end - semicolon - 1);
             else text.Append(source, start, end - start);
             start = next;
@@ -173,7 +192,8 @@ public class JsonFile : SettingsAsset
         int bracket = key.IndexOf('[');
         ArrayList? list = null;
         int index = -1;
-        if (!dictionary.ContainsKey(key) && bracket > 0 && key.EndsWith(']') && int.TryParse(key.AsSpan(bracket + 1, key.Length - bracket - 2), out index))
+        bool isElement = !dictionary.ContainsKey(key) && bracket > 0 && key.EndsWith(']');
+        if (isElement && int.TryParse(key.AsSpan(bracket + 1, key.Length - bracket - 2), out index))
             list = dictionary[key[..bracket]] as ArrayList;
         var existing = list is not null ? index >= 0 && index < list.Count ? list[index] : null : dictionary[key];
         if (dot >= 0)
@@ -191,7 +211,9 @@ public class JsonFile : SettingsAsset
             case ArrayList when list is null:
                 if (value is string parts && !parts.Contains('[')) dictionary[key] = new ArrayList(parts.Split(','));
                 break;
-            case string or double or bool when list is not null: list[index] = Convert.ChangeType(value, existing.GetType(), CultureInfo.InvariantCulture); break;
+            case string or double or bool when list is not null:
+                list[index] = Convert.ChangeType(value, existing.GetType(), CultureInfo.InvariantCulture);
+                break;
             case string or double or bool:
                 try
                 {

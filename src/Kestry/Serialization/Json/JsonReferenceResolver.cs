@@ -21,11 +21,16 @@ internal sealed class JsonReferenceResolver(Func<JsonReader> openReader, Newtons
         // An object is skipped if it was saved in a member that the app no longer has. Read it now, because another
         // object refers to it.
         _savedObjects ??= FindObjectsWithId((JContainer)JToken.Load(openReader()));
-        return (_resolved[reference] = _savedObjects.TryGetValue(reference, out var json) ? serializer.Deserialize(json.CreateReader()) : null)!;
+        if (_savedObjects.TryGetValue(reference, out var json)) value = serializer.Deserialize(json.CreateReader());
+        _resolved[reference] = value;
+        return value!;
     }
 
-    private static Dictionary<string, JObject> FindObjectsWithId(JContainer json) =>
-        json.DescendantsAndSelf().OfType<JObject>().Where(static item => item.ContainsKey("$id")).ToDictionary(static item => (string)item["$id"]!);
+    private static Dictionary<string, JObject> FindObjectsWithId(JContainer json)
+    {
+        var objects = json.DescendantsAndSelf().OfType<JObject>().Where(static item => item.ContainsKey("$id"));
+        return objects.ToDictionary(static item => (string)item["$id"]!);
+    }
 
     // Only needed for writing.
     public string GetReference(object context, object value) => throw new NotSupportedException();

@@ -178,11 +178,18 @@ public sealed class JsonSerializer : ISerializer
     /// True if a dictionary has an enum key that does not exist in this version of the app. The entry is skipped, like
     /// a member that does not exist.
     /// </summary>
-    private static bool IsUnknownEnumKey(ErrorContext error) =>
-        error is { OriginalObject: IDictionary dictionary, Member: string } && RecordContracts.Instance.ResolveContract(dictionary.GetType()) is JsonDictionaryContract { DictionaryKeyType.IsEnum: true };
+    private static bool IsUnknownEnumKey(ErrorContext error)
+    {
+        if (error is not { OriginalObject: IDictionary dictionary, Member: string }) return false;
+        var contract = RecordContracts.Instance.ResolveContract(dictionary.GetType());
+        return contract is JsonDictionaryContract { DictionaryKeyType.IsEnum: true };
+    }
 
-    private JsonTextReader Open(byte[] text) =>
-        new(new StreamReader(new MemoryStream(text), Encoding.UTF8)) { DateParseHandling = _settings.DateParseHandling, MaxDepth = _settings.MaxDepth };
+    private JsonTextReader Open(byte[] text) => new(new StreamReader(new MemoryStream(text), Encoding.UTF8))
+    {
+        DateParseHandling = _settings.DateParseHandling,
+        MaxDepth = _settings.MaxDepth
+    };
 
     // ---- Reading and writing ----
 

@@ -76,7 +76,10 @@ public static class KestryJson
             text.Append(Environment.NewLine).Append(' ', Math.Max(0, level) * 4);
     }
 
-    private enum Token { None, ObjectOpen, ObjectClose, ListOpen, ListClose, Colon, Comma, String, Number, True, False, Null }
+    private enum Token
+    {
+        None, ObjectOpen, ObjectClose, ListOpen, ListClose, Colon, Comma, String, Number, True, False, Null
+    }
 
     private sealed class Reader(string json, string? fileName = null)
     {
@@ -187,7 +190,8 @@ public static class KestryJson
                     case 't': text.Append('\t'); break;
                     case 'u':
                         if (json.Length - Index < 4) return null;
-                        if (!ushort.TryParse(json.AsSpan(Index, 4), NumberStyles.HexNumber, CultureInfo.InvariantCulture, out var code))
+                        var hex = json.AsSpan(Index, 4);
+                        if (!ushort.TryParse(hex, NumberStyles.HexNumber, CultureInfo.InvariantCulture, out var code))
                         {
                             Fail();
                             return null;
@@ -206,7 +210,9 @@ public static class KestryJson
             int begin = Index;
             while (Index < json.Length && "0123456789+-.eE".Contains(json[Index])) Index++;
             var digits = json.AsSpan(begin, Index - begin);
-            return double.TryParse(digits, NumberStyles.Float | NumberStyles.AllowTrailingSign, CultureInfo.InvariantCulture, out double number) && double.IsFinite(number) ? number : Fail();
+            const NumberStyles styles = NumberStyles.Float | NumberStyles.AllowTrailingSign;
+            bool isNumber = double.TryParse(digits, styles, CultureInfo.InvariantCulture, out double number);
+            return isNumber && double.IsFinite(number) ? number : Fail();
         }
 
         private void EatWhitespace()
@@ -285,10 +291,13 @@ public static class KestryJson
                 case char c: WriteString(c.ToString()); return true;
                 // Written as text, because a JSON number is read as a double, which would lose digits.
                 case decimal exact: WriteString(exact.ToString(CultureInfo.InvariantCulture)); return true;
-                case Hashtable table: return WriteTable(table.Cast<DictionaryEntry>().Select(entry => ((string)entry.Key, entry.Value)));
+                case Hashtable table:
+                    return WriteTable(table.Cast<DictionaryEntry>().Select(entry => ((string)entry.Key, entry.Value)));
                 case Enum member: WriteNumber(Convert.ToInt32(member, CultureInfo.InvariantCulture)); return true;
-                case IDictionary<string, string> texts: return WriteTable(texts.Select(pair => (pair.Key, (object?)pair.Value)));
-                case IDictionary<string, object?> values: return WriteTable(values.Select(pair => (pair.Key, pair.Value)));
+                case IDictionary<string, string> texts:
+                    return WriteTable(texts.Select(pair => (pair.Key, (object?)pair.Value)));
+                case IDictionary<string, object?> values:
+                    return WriteTable(values.Select(pair => (pair.Key, pair.Value)));
                 case List<KeyValuePair<string, object?>> pairs:
                     if (sortsKeys)
                         pairs.Sort(static (a, b) => string.Compare(a.Key, b.Key, StringComparison.InvariantCulture));
@@ -296,7 +305,9 @@ public static class KestryJson
                 case ISet<string> set: return WriteList(set);
                 case IList list: return WriteList(list);
                 case bool flag: text.Append(flag ? "true" : "false"); return true;
-                case sbyte or byte or short or ushort or int or uint or long or ulong or float or double: WriteNumber(Convert.ToDouble(value, CultureInfo.InvariantCulture)); return true;
+                case sbyte or byte or short or ushort or int or uint or long or ulong or float or double:
+                    WriteNumber(Convert.ToDouble(value, CultureInfo.InvariantCulture));
+                    return true;
                 default: return false;
             }
         }
@@ -364,7 +375,8 @@ public static class KestryJson
         // Never use the shorter default format of .NET: the signatures of saved files are computed from exactly these
         // digits.
         var text = number.ToString("G15", CultureInfo.InvariantCulture);
-        return double.Parse(text, CultureInfo.InvariantCulture) == number ? text : number.ToString("G17", CultureInfo.InvariantCulture);
+        bool isExact = double.Parse(text, CultureInfo.InvariantCulture) == number;
+        return isExact ? text : number.ToString("G17", CultureInfo.InvariantCulture);
     }
 }
 

@@ -15,7 +15,9 @@ internal sealed class PairsConverter<TKey, TValue> : JsonConverter where TKey : 
         JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer)
     {
         if (serializer.Deserialize<KeyValuePair<TKey, TValue>[]>(reader) is not { } pairs) return null;
-        var dictionary = objectType.IsInterface ? new Dictionary<TKey, TValue>() : (ICollection<KeyValuePair<TKey, TValue>>)Activator.CreateInstance(objectType)!;
+        var dictionary = objectType.IsInterface
+            ? new Dictionary<TKey, TValue>()
+            : (ICollection<KeyValuePair<TKey, TValue>>)Activator.CreateInstance(objectType)!;
         foreach (var pair in pairs) dictionary.Add(pair);
         return dictionary;
     }

@@ -17,7 +17,8 @@ public sealed class AotResolver : IFormatterResolver
 
     private static class FormatterCache<T>
     {
-        public static readonly IMessagePackFormatter<T>? Formatter = (IMessagePackFormatter<T>?)AotResolverGetFormatterHelper.GetFormatter(typeof(T));
+        public static readonly IMessagePackFormatter<T>? Formatter =
+            (IMessagePackFormatter<T>?)AotResolverGetFormatterHelper.GetFormatter(typeof(T));
     }
 }
 
@@ -44,7 +45,8 @@ public sealed class AotGenericResolver : IFormatterResolver
 
     private static class FormatterCache<T>
     {
-        public static readonly IMessagePackFormatter<T>? Formatter = (IMessagePackFormatter<T>?)AotGenericResolverGetFormatterHelper.GetFormatter(typeof(T));
+        public static readonly IMessagePackFormatter<T>? Formatter =
+            (IMessagePackFormatter<T>?)AotGenericResolverGetFormatterHelper.GetFormatter(typeof(T));
     }
 }
 

@@ -15,7 +15,8 @@ public sealed class KestryResolver : IFormatterResolver
 
     private static class FormatterCache<T>
     {
-        public static readonly IMessagePackFormatter<T>? Formatter = (IMessagePackFormatter<T>?)KestryResolverGetFormatterHelper.GetFormatter(typeof(T));
+        public static readonly IMessagePackFormatter<T>? Formatter =
+            (IMessagePackFormatter<T>?)KestryResolverGetFormatterHelper.GetFormatter(typeof(T));
     }
 }
 

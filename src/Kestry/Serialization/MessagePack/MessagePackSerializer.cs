@@ -15,7 +15,11 @@ namespace Kestry.Serialization.MessagePack;
 public sealed class MessagePackSerializer(MessagePackSerializerOptions? options = null) : ISerializer, IAsyncSerializer
 {
     private static readonly IMessagePackFormatter[] s_times =
-        [new TimeFormatter(), new StaticNullableFormatter<DateTime>(new TimeFormatter()), new ArrayFormatter<DateTime>()];
+    [
+        new TimeFormatter(),
+        new StaticNullableFormatter<DateTime>(new TimeFormatter()),
+        new ArrayFormatter<DateTime>()
+    ];
     // Tried in this order. The first resolver that supports a type determines how this type is written to files.
     private static readonly IFormatterResolver[] s_resolvers =
     [
@@ -26,8 +30,11 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
     /// Turns off the protection against hash collisions: it would forbid dictionary keys such as positions, which saved
     /// data contains.
     /// </summary>
-    private static readonly MessagePackSecurity s_security = MessagePackSecurity.UntrustedData.WithHashCollisionResistant(false);
-    private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(s_security);
+    private static readonly MessagePackSecurity s_security =
+        MessagePackSecurity.UntrustedData.WithHashCollisionResistant(false);
+    private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard
+        .WithResolver(CompositeResolver.Create(s_times, s_resolvers))
+        .WithSecurity(s_security);
 
     private readonly MessagePackSerializerOptions _options = options ?? s_options;
 

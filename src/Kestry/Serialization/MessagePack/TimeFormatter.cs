@@ -16,6 +16,9 @@ internal sealed class TimeFormatter : IMessagePackFormatter<DateTime>
         else writer.Write(value.ToBinary());
     }
 
-    public DateTime Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options) =>
-        reader.NextMessagePackType == MessagePackType.Integer ? DateTime.FromBinary(reader.ReadInt64()) : reader.ReadDateTime();
+    public DateTime Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options)
+    {
+        if (reader.NextMessagePackType == MessagePackType.Integer) return DateTime.FromBinary(reader.ReadInt64());
+        return reader.ReadDateTime();
+    }
 }

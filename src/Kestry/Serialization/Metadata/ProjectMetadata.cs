@@ -14,7 +14,10 @@ public sealed class ProjectMetadata : ScriptableSingleton<ProjectMetadata>
     public ModuleMetadata? GetModuleMetadata(string? name)
     {
         if (string.IsNullOrEmpty(name)) throw new ArgumentException("Parameter \"name\" is null or empty.");
-        return Array.Find(_modulesMetadata, module => string.Equals(module?.Name, name, StringComparison.OrdinalIgnoreCase));
+        return Array.Find(_modulesMetadata, IsRequested);
+
+        bool IsRequested(ModuleMetadata? module) =>
+            string.Equals(module?.Name, name, StringComparison.OrdinalIgnoreCase);
     }
 }
 

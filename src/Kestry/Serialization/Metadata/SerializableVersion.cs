@@ -47,9 +47,11 @@ public sealed class SerializableVersion
             foreach (var part in parts)
             {
                 // A version has at least two numbers, so the 5 in "release_5" is read as "5.00".
-                var text = int.TryParse(part, CultureInfo.InvariantCulture, out int number) ? ((float)number).ToString("F2", CultureInfo.InvariantCulture) : part;
+                bool isNumber = int.TryParse(part, CultureInfo.InvariantCulture, out int number);
+                var text = isNumber ? ((float)number).ToString("F2", CultureInfo.InvariantCulture) : part;
                 if (text.All(static c => char.IsDigit(c) || c == '.')) candidate = text;
             }
-        return new(Version.TryParse(candidate, out var version) ? version : new Version(0, 0)) { IsDev = value.EndsWith(DevSuffix, StringComparison.Ordinal) };
+        if (!Version.TryParse(candidate, out var version)) version = new Version(0, 0);
+        return new(version) { IsDev = value.EndsWith(DevSuffix, StringComparison.Ordinal) };
     }
 }

@@ -57,7 +57,8 @@ public sealed class CreditsConfiguration : FilterableConfiguration
 public sealed class CreditsNode(Hashtable table)
 {
     public string Name { get; } = table["Name"] as string ?? "";
-    public IReadOnlyList<CreditsNode> Children { get; } = [.. ListOf(table, nameof(Children)).OfType<Hashtable>().Select(static node => new CreditsNode(node))];
+    public IReadOnlyList<CreditsNode> Children { get; } =
+        [.. ListOf(table, nameof(Children)).OfType<Hashtable>().Select(static node => new CreditsNode(node))];
     public IReadOnlyList<string> Entries { get; } = [.. ListOf(table, nameof(Entries)).OfType<string>()];
 
     private static ArrayList ListOf(Hashtable table, string key) => table[key] as ArrayList ?? [];

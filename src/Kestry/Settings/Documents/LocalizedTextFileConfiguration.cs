@@ -25,8 +25,11 @@ public abstract class LocalizedTextFileConfiguration : FilterableConfiguration
     {
         var texts = new Dictionary<string, string>();
         foreach (DictionaryEntry entry in document.Values)
-            if (entry is { Key: string locale, Value: Hashtable table })
-                texts[locale] = string.Concat((table["Content"] as ArrayList ?? []).Cast<object?>().Select(static line => $"{line as string}\n"));
+        {
+            if (entry is not { Key: string locale, Value: Hashtable table }) continue;
+            var lines = (table["Content"] as ArrayList ?? []).Cast<object?>();
+            texts[locale] = string.Concat(lines.Select(static line => $"{line as string}\n"));
+        }
         // If a new version of the configuration contains no texts, keep the earlier ones. Parents must always be able
         // to read texts such as the privacy policy.
         if (texts.Values.All(string.IsNullOrEmpty)) Log.ErrorOnce($"Could not load {Key} from config file.");

@@ -27,7 +27,11 @@ public class OpenUrlButtonEffect : AgeGateButtonEffect
     {
         if (url.Length == 0) WarnAboutMissingUrl();
         else if (!useNativeView) CoreServices.Get<IPlatformService>()?.UriHandler.Open(url);
-        else if (_pageScript is { Text.Length: > 0 } script) NativeWebViewManager.Instance.OpenNativeWebView(url, NativeWebViewOption.Javascript(ProcessJavascript(script.Text)));
+        else if (_pageScript is { Text.Length: > 0 } script)
+        {
+            var option = NativeWebViewOption.Javascript(ProcessJavascript(script.Text));
+            NativeWebViewManager.Instance.OpenNativeWebView(url, option);
+        }
         else NativeWebViewManager.Instance.OpenNativeWebView(url);
     }
 

@@ -53,6 +53,10 @@ public sealed class HelpAndFaqOpenUrlButtonEffect : UrlAltPopupButtonEffect
     /// Adds a variable with the operating system and the device model to the script, which can enter them into the form
     /// on the page.
     /// </summary>
-    protected override string ProcessJavascript(string source) =>
-        $"var kestryFormData='{HttpUtility.JavaScriptStringEncode(Device.OperatingSystem)}\\n{HttpUtility.JavaScriptStringEncode(Device.Model)}';\n{source}";
+    protected override string ProcessJavascript(string source)
+    {
+        var system = HttpUtility.JavaScriptStringEncode(Device.OperatingSystem);
+        var model = HttpUtility.JavaScriptStringEncode(Device.Model);
+        return $"var kestryFormData='{system}\\n{model}';\n{source}";
+    }
 }

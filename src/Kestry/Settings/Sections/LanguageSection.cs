@@ -67,7 +67,8 @@ public sealed class LanguageSection : SettingsSection
             var button = Objects.Copy(_buttonTemplate, _toggleGroup.Transform);
             button.Object.KeepOutOfCopies().Name = locale.ID;
             button.Object.SetActive(true);
-            button.SetLocale(locale, LanguageData.GetEndonym(locale, isQualified: locales.Count(other => other.Language == locale.Language) > 1));
+            bool isQualified = locales.Count(other => other.Language == locale.Language) > 1;
+            button.SetLocale(locale, LanguageData.GetEndonym(locale, isQualified));
             _toggleGroup.AddToggle(button);
             _buttons.Add(button);
         }
@@ -78,7 +79,10 @@ public sealed class LanguageSection : SettingsSection
     {
         ArgumentNullException.ThrowIfNull(buttons);
         ArgumentNullException.ThrowIfNull(locale);
-        if (buttons.FirstOrDefault(button => button.Locale is { } own && own.Language == locale.Language && own.Region == locale.Region && own.Script == locale.Script) is { } chosen) chosen.Value = true;
+        if (buttons.FirstOrDefault(IsForLocale) is { } chosen) chosen.Value = true;
+
+        bool IsForLocale(LanguageToggleButton button) => button.Locale is { } own
+            && own.Language == locale.Language && own.Region == locale.Region && own.Script == locale.Script;
     }
 
     // ---- The choice ----

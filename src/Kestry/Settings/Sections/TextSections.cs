@@ -81,7 +81,8 @@ public abstract class TextSection : SettingsSection
     /// </summary>
     protected override void Update()
     {
-        if (!_isLayoutUpdateRequested && !_isScrollRequested || _expandableElement != null && !_expandableElement.IsOpen() && !_expandableElement.IsClosed()) return;
+        if (!_isLayoutUpdateRequested && !_isScrollRequested) return;
+        if (_expandableElement != null && !_expandableElement.IsOpen() && !_expandableElement.IsClosed()) return;
         _isLayoutUpdateRequested = false;
         if (_expandableElement != null && _expandableElement.IsOpen()) _expandableElement.UpdateConstraints();
         if (_isScrollRequested) ScrollToText();
@@ -94,12 +95,14 @@ public abstract class TextSection : SettingsSection
     private void ScrollToText()
     {
         _isScrollRequested = false;
-        if (Object.InParents<KUIScrollRect>() is not { Content: { } content, View: var view } list || Transform is not LayoutRect row) return;
+        if (Object.InParents<KUIScrollRect>() is not { Content: { } content, View: var view } list) return;
+        if (Transform is not LayoutRect row) return;
         Layout.RebuildNow(content);
         float hidden = content.Size.Y - view.Size.Y, top = view.ToLocal(row.ToWorld(new(row.Rect.Max, 0))).Y;
         if (hidden <= 0 || top - row.Size.Y >= view.Rect.Min.Y) return;
         float position = Math.Clamp(list.VerticalNormalized - (view.Rect.Max.Y - top) / hidden, 0, 1);
-        Tweens.Value(list.VerticalNormalized, position, ScrollDuration, to => list.VerticalNormalized = to).Ease(Ease.OutQuad).Target(list);
+        Tweens.Value(list.VerticalNormalized, position, ScrollDuration, to => list.VerticalNormalized = to)
+            .Ease(Ease.OutQuad).Target(list);
     }
 }
 

@@ -63,7 +63,11 @@ public sealed class CameraManager : Component
     /// Returns all cameras except those with the given names. If several cameras have the same name, all of them are
     /// returned, not only the newest.
     /// </summary>
-    internal IEnumerable<Camera> GetCamerasExcept(params IEnumerable<string> names) => _cameras.Where(entry => entry.Camera != null && !names.Contains(entry.Name)).Select(static entry => entry.Camera);
+    internal IEnumerable<Camera> GetCamerasExcept(params IEnumerable<string> names)
+    {
+        var others = _cameras.Where(entry => entry.Camera != null && !names.Contains(entry.Name));
+        return others.Select(static entry => entry.Camera);
+    }
 
     public Camera? MainCamera { get; private set; }
     /// <summary>The camera that renders the UI. If it doesn't exist, an error is logged.</summary>

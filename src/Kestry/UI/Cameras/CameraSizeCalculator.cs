@@ -38,7 +38,8 @@ public sealed class CameraSizeCalculator
         if (_aspectLimits is null) return;
         // The window may be resized again, so remember the camera's original size. If other code has changed the size
         // in the meantime, that value is the new original size.
-        float original = _sizes.TryGetValue(camera, out var previous) && camera.OrthographicSize == previous.Fitted ? previous.Original : camera.OrthographicSize;
+        bool isUnchanged = _sizes.TryGetValue(camera, out var previous) && camera.OrthographicSize == previous.Fitted;
+        float original = isUnchanged ? previous!.Original : camera.OrthographicSize;
         camera.OrthographicSize = _orthographicSize ?? original;
         _sizes.AddOrUpdate(camera, new(original, camera.OrthographicSize));
         camera.Aspect = _aspectRatio;

@@ -13,7 +13,8 @@ public sealed class CoveredCameras
     public void Disable()
     {
         if (_disabledCameras.Count > 0 || CameraManager.IsInstanceNull) return;
-        _disabledCameras.AddRange(CameraManager.Instance.GetCamerasExcept(GUICamera).Where(static camera => camera.Enabled));
+        var others = CameraManager.Instance.GetCamerasExcept(GUICamera);
+        _disabledCameras.AddRange(others.Where(static camera => camera.Enabled));
         foreach (var camera in _disabledCameras) camera.Enabled = false;
     }
 

@@ -38,8 +38,11 @@ public sealed class SceneCameraSetup : SettingsAsset
     /// <summary>
     /// Returns false if the display has exactly the minimum aspect ratio: the cameras already fit it.
     /// </summary>
-    public bool ShouldApplyCameraChanges() =>
-        _respectSafeAreas && CameraManager.Instance.GUICamera is { } camera && Math.Abs(camera.Aspect - _minSupportAspectRatio) > float.Epsilon;
+    public bool ShouldApplyCameraChanges()
+    {
+        if (!_respectSafeAreas || CameraManager.Instance.GUICamera is not { } camera) return false;
+        return Math.Abs(camera.Aspect - _minSupportAspectRatio) > float.Epsilon;
+    }
 
     public bool ContainsKeyForScene(string? sceneKey) => sceneKey is not null && _sceneKeys.Contains(sceneKey);
     public void ReloadDefaults() => CameraManager.Instance.ChangeOrthographicSize(_defaultCameraOrthographicSize);

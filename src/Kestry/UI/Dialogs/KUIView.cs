@@ -44,7 +44,9 @@ public abstract class KUIView : View
         if (value is null && default(T) is not null)
             throw new InvalidCastException($"The parameter \"{key}\" must be a {typeof(T).Name}, but is null.");
         // Convert "true" and "false" to bool, because buttons and remote configuration can only pass strings.
-        return typeof(T) == typeof(bool) && value is string text && bool.TryParse(text, out bool flag) ? (T)(object)flag : (T?)value;
+        if (typeof(T) == typeof(bool) && value is string text && bool.TryParse(text, out bool flag))
+            return (T)(object)flag;
+        return (T?)value;
     }
 
     public static KUIStyleResource? ParseStyleResource(object? value)

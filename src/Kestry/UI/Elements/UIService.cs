@@ -11,7 +11,8 @@ namespace Kestry.UI;
 public sealed class UIService : IUIService, IDisposable
 {
     private readonly List<IUIElement?> _elements = [];
-    private readonly Dictionary<string, IScreenSpaceReservation> _screenSpaceReservations = new(StringComparer.OrdinalIgnoreCase);
+    private readonly Dictionary<string, IScreenSpaceReservation> _screenSpaceReservations =
+        new(StringComparer.OrdinalIgnoreCase);
 
     public void Dispose()
     {
@@ -37,7 +38,8 @@ public sealed class UIService : IUIService, IDisposable
     public IUIElement? Get(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return _elements.Find(element => !EngineObject.IsMissing(element) && string.Equals(element.ID, id, StringComparison.OrdinalIgnoreCase));
+        return _elements.Find(element =>
+            !EngineObject.IsMissing(element) && string.Equals(element.ID, id, StringComparison.OrdinalIgnoreCase));
     }
 
     public List<IUIElement> GetAllRegisteredElements() => [.. _elements.OfType<IUIElement>()];

@@ -91,17 +91,32 @@ public class RepositionToResizeCam : Component
         {
             var safe = GetScreenSpaceSafeArea();
             var farMargin = Vector2.One - safe.Position - safe.Size;
-            offset = DefaultSize * new Vector2(start.X < 0 ? safe.Position.X : -farMargin.X, start.Y < 0 ? safe.Position.Y : -farMargin.Y);
+            float x = start.X < 0 ? safe.Position.X : -farMargin.X;
+            float y = start.Y < 0 ? safe.Position.Y : -farMargin.Y;
+            offset = DefaultSize * new Vector2(x, y);
         }
-        else offset = (new Vector2(screenWidth, screenHeight) / DefaultSize - Vector2.One) * (start + new Vector2(TweakOffset));
+        else
+        {
+            var growth = new Vector2(screenWidth, screenHeight) / DefaultSize - Vector2.One;
+            offset = growth * (start + new Vector2(TweakOffset));
+        }
         if (RepositionAxis == RepositiontoResizeCamAxis.YOnly) offset.X = 0;
         if (RepositionAxis == RepositiontoResizeCamAxis.XOnly) offset.Y = 0;
         return StartPosition + new Vector3(offset, 0);
     }
 
     /// <summary>In pixels.</summary>
-    public static Rect GetSafeArea() => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0)?.SafeArea ?? new(Vector2.Zero, Display.Main.RenderingSize);
+    public static Rect GetSafeArea()
+    {
+        var display = CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0);
+        return display?.SafeArea ?? new(Vector2.Zero, Display.Main.RenderingSize);
+    }
 
     /// <summary>As a fraction of the screen size, from 0 to 1.</summary>
-    public static Rect GetScreenSpaceSafeArea() => GetSafeArea() is var safe ? new(safe.Position / Display.Main.RenderingSize, safe.Size / Display.Main.RenderingSize) : default;
+    public static Rect GetScreenSpaceSafeArea()
+    {
+        var safe = GetSafeArea();
+        var screenSize = Display.Main.RenderingSize;
+        return new(safe.Position / screenSize, safe.Size / screenSize);
+    }
 }

@@ -51,7 +51,8 @@ public class ScalableBox : Component
     {
         if (MiddlePiece == null) return;
         if (_middleSize == 0) Measure();
-        float missing = contentSize * (1 + ExtraPct) - _initialSize, scale = missing > 0 && _middleSize > 0 ? missing / _middleSize : 0;
+        float missing = contentSize * (1 + ExtraPct) - _initialSize;
+        float scale = missing > 0 && _middleSize > 0 ? missing / _middleSize : 0;
         if (scale > 0 && !StretchTexture)
         {
             scale = MathF.Ceiling(scale);
@@ -59,6 +60,7 @@ public class ScalableBox : Component
                 material.SetTiling("_MainTex", tiling.Scale with { X = scale }, tiling.Offset);
         }
         MiddlePiece.Transform.LocalScale = MiddlePiece.Transform.LocalScale with { X = scale };
-        if ((IsExpendingRight ? RightPiece : LeftPiece) is { } end && end != null && ExpendAnchor != null) end.Transform.Position = ExpendAnchor.Position;
+        var end = IsExpendingRight ? RightPiece : LeftPiece;
+        if (end != null && ExpendAnchor != null) end.Transform.Position = ExpendAnchor.Position;
     }
 }

@@ -33,6 +33,8 @@ public sealed class ScaleToResolution : Component
                 _ => new Vector3(0, -shift, 0)
             };
         }
-        Transform.LocalScale *= new Vector3(_scaleType == ScaleToResolutionType.HeightOnly ? 1 : scale, _scaleType == ScaleToResolutionType.WidthOnly ? 1 : scale, 1);
+        float x = _scaleType == ScaleToResolutionType.HeightOnly ? 1 : scale;
+        float y = _scaleType == ScaleToResolutionType.WidthOnly ? 1 : scale;
+        Transform.LocalScale *= new Vector3(x, y, 1);
     }
 }

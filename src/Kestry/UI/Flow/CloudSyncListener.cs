@@ -22,8 +22,10 @@ public sealed class CloudSyncListener : Observer
 
     public override void OnNotify(ISubject subject, object? args)
     {
+        if (!AllowPushCloudValues || subject is not FlowManager) return;
         // FlowManager notifies its observers each time a view is displayed. The parameters always contain "FROM", the
         // key of the previous view.
-        if (AllowPushCloudValues && subject is FlowManager && args is Dictionary<string, object?> parameters && parameters.ContainsKey("FROM")) SaveManager.Instance.PushCloudValues();
+        if (args is Dictionary<string, object?> parameters && parameters.ContainsKey("FROM"))
+            SaveManager.Instance.PushCloudValues();
     }
 }

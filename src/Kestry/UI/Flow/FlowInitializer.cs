@@ -57,7 +57,8 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
         if (settings.InitialViewKey is { } first && !flow.Views.ContainsKey(first))
             Log.Error($"Settings/Flow.asset.json: _initialViewKey: no {settings.FlowResourcePath}.xml has a view \"{first}\"{Spelling.Hint(first, flow.Views.Keys)}, so the window stays empty");
 
-        if (CoreServices.Get<IHardwareService>() is not { } hardware || GetAvailableFreeSpace(hardware) >= GetRequiredFreeSpace(settings))
+        var hardware = CoreServices.Get<IHardwareService>();
+        if (hardware is null || GetAvailableFreeSpace(hardware) >= GetRequiredFreeSpace(settings))
         {
             Scribe.DiskFull += ReportFullDisk;
             OnSuccess();
@@ -102,7 +103,8 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
         if (dialog is AndroidNativeDialog closable) closable.IsCancellable = false;
         dialog.Message = GetLocalizedText(settings.StorageErrorMessageKey) ?? settings.StorageErrorMessageKey;
         dialog.Title = GetLocalizedText(settings.StorageErrorTitleKey) ?? settings.StorageErrorTitleKey;
-        dialog.AddButton(new(0, GetLocalizedText(settings.StorageErrorButtonKey) ?? settings.StorageErrorButtonKey, onConfirm));
+        var buttonText = GetLocalizedText(settings.StorageErrorButtonKey) ?? settings.StorageErrorButtonKey;
+        dialog.AddButton(new(0, buttonText, onConfirm));
         dialog.Show();
         return true;
     }

@@ -71,7 +71,9 @@ public sealed partial class FlowManager
     {
         var loadingMode = _transition?.Mode ?? LoadMode.Additive;
         LoadGraph(path);
-        (_onFinishLaunching, _actionOnLaunch, _actionParamOnLaunch) = (onViewDisplayed, actionOnLoaded ?? "", actionParameters);
+        _onFinishLaunching = onViewDisplayed;
+        _actionOnLaunch = actionOnLoaded ?? "";
+        _actionParamOnLaunch = actionParameters;
         if (clearViews)
         {
             PopViews(0, destroyNow: true);
@@ -112,7 +114,8 @@ public sealed partial class FlowManager
         _transition = new(Redirect(new(null, viewKey, overlay: false)), null, onViewDisplayed, loadingMode, null);
         // Remove the views that were still opening or closing. They can't finish, because the action that was waiting
         // for them has been stopped.
-        PopViews(_viewStack.TakeWhile(static view => view.State is ViewStateId.Opened or ViewStateId.FocusLost).Count(), destroyNow: false);
+        var open = _viewStack.TakeWhile(static view => view.State is ViewStateId.Opened or ViewStateId.FocusLost);
+        PopViews(open.Count(), destroyNow: false);
         StartTask(Display(_transition));
     }
 }

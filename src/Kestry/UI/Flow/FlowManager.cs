@@ -198,7 +198,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         OnViewDisplayed? onViewDisplayed,
         LoadMode loadingMode)
     {
-        var from = _transition is { IsRunning: true, From: { } leaving } && leaving.GetAction(actionKey) is not null ? leaving : null;
+        var leaving = _transition is { IsRunning: true } ? _transition.From : null;
+        var from = leaving?.GetAction(actionKey) is null ? null : leaving;
         var action = FindAction(actionKey, from);
         if (action is { Queue: true }) Enqueue(from);
         else if (FindLoadingView() is { } loading && FindAction(actionKey, loading) is not null) Enqueue(loading);
@@ -237,7 +238,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
             _queuedActions.RemoveAt(next);
             TriggerAction(queued.Key, queued.Parameters, queued.Displayed, queued.Mode);
         }
-        else if (GraphSettings.ClearActionQueue || CurrentViewNode is { ClearActionQueue: true }) _queuedActions.Clear();
+        else if (GraphSettings.ClearActionQueue || CurrentViewNode is { ClearActionQueue: true })
+            _queuedActions.Clear();
     }
 
     // ---- The back button ----

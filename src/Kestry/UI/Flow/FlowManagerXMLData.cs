@@ -66,7 +66,11 @@ public sealed class FlowManagerXMLData
         while (pending.Count > 0)
             if (pending.RemoveAll(TryAdd) == 0)
             {
-                var unresolved = pending.Select(element => $"{element.Describe()} has the base \"{element.Text("base")}\"{Spelling.Hint(element.Text("base")!, Views.Keys)}");
+                var unresolved = pending.Select(element =>
+                {
+                    var baseKey = element.Text("base")!;
+                    return $"{element.Describe()} has the base \"{baseKey}\"{Spelling.Hint(baseKey, Views.Keys)}";
+                });
                 Log.Error($"There are remaining views to be added, however no more views can be qualified. Fix your inheritance hierarchies! {string.Join(", ", unresolved)}");
                 pending.ForEach(FlowXml.MarkAsRead);
                 return;

@@ -42,6 +42,11 @@ internal static class GraphSettings
 
     private static void Reset()
     {
-        (ClearActionQueue, LoadingDepth, OverlayDepth, PopupDepth, PopupDepthOffset, OverlayOffset) = (true, -75, -2.9f, -3, -1, null);
+        ClearActionQueue = true;
+        LoadingDepth = -75;
+        OverlayDepth = -2.9f;
+        PopupDepth = -3;
+        PopupDepthOffset = -1;
+        OverlayOffset = null;
     }
 }

@@ -20,7 +20,12 @@ public sealed class ViewNode
         string? contextName,
         bool trackTelemetry)
     {
-        (Key, Name, OverlayOffset, ExitsOnBack, ContextName, TrackTelemetry) = (key, name, overlayOffset, exitOnBack, contextName, trackTelemetry);
+        Key = key;
+        Name = name;
+        OverlayOffset = overlayOffset;
+        ExitsOnBack = exitOnBack;
+        ContextName = contextName;
+        TrackTelemetry = trackTelemetry;
         _parameters = new("view", key);
     }
 

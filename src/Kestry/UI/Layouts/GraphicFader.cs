@@ -20,7 +20,11 @@ public class GraphicFader : Component
         if (onComplete is not null) _fade.OnComplete(onComplete);
     }
 
-    public float GetAlpha() => _targetGraphics.Length > 0 && _targetGraphics[0] is { } first && first != null ? first.Alpha : 0;
+    public float GetAlpha()
+    {
+        var first = _targetGraphics.Length > 0 ? _targetGraphics[0] : null;
+        return first != null ? first.Alpha : 0;
+    }
 
     public void SetAlpha(float alpha)
     {

@@ -14,6 +14,7 @@ public class KestryUICanvasSetup : Component
     {
         if (Get<Canvas>() is not { } canvas) return;
         canvas.Mode = RenderMode.ScreenCamera;
-        canvas.Camera = _cameraToAttachTo == CameraTypes.GUI ? CameraManager.Instance.GUICamera : CameraManager.Instance.MainCamera;
+        var cameras = CameraManager.Instance;
+        canvas.Camera = _cameraToAttachTo == CameraTypes.GUI ? cameras.GUICamera : cameras.MainCamera;
     }
 }

@@ -49,7 +49,8 @@ public class GridLayoutGroupScaler : Component
 
     public void UpdateCellSize()
     {
-        if (_parentRectTransform == null || _layoutGroup is not { Constraint: GridConstraint.FixedColumnCount, ConstraintCount: >= 1 } group) return;
+        if (_parentRectTransform == null) return;
+        if (_layoutGroup is not { Constraint: GridConstraint.FixedColumnCount, ConstraintCount: >= 1 } group) return;
         int columns = group.ConstraintCount;
         // The subtracted space is larger than the gaps between the columns, so the cells don't fill the whole width.
         float cell = _parentRectTransform.Size.X / columns - columns * _initialSpacing.X / 2;

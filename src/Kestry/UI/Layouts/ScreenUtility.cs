@@ -34,7 +34,14 @@ public static class ScreenUtility
 
     /// <summary>Width divided by height.</summary>
     /// <remarks>Before the GUI camera exists, this is the aspect ratio of the whole window.</remarks>
-    public static float Aspect => (CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera)?.Aspect ?? Display.Main.RenderingSize.X / Display.Main.RenderingSize.Y;
+    public static float Aspect
+    {
+        get
+        {
+            var camera = CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+            return camera?.Aspect ?? Display.Main.RenderingSize.X / Display.Main.RenderingSize.Y;
+        }
+    }
 
     public static float HalfScreenHeight => ScreenHeight / 2;
     public static float HalfScreenWidth => ScreenWidth / 2;

@@ -77,7 +77,9 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
         else if (right == 0 && _leftChildren.Count > 0)
             _widthRatio = left / (float)(_leftChildren.Count * _leftChildren.Count);
         float width = SharedWidth * _widthRatio, height = width * _imageAspectRatio, totalWidth = SharedWidth + Spacing;
-        SetSizes(new(left == 0 ? 0 : right == 0 ? totalWidth : width, height), new(right == 0 ? 0 : left == 0 ? totalWidth : SharedWidth - width, height));
+        float leftWidth = left == 0 ? 0 : right == 0 ? totalWidth : width;
+        float rightWidth = right == 0 ? 0 : left == 0 ? totalWidth : SharedWidth - width;
+        SetSizes(new(leftWidth, height), new(rightWidth, height));
     }
 
     private void SetSizes(Vector2 left, Vector2 right)

@@ -79,7 +79,8 @@ public sealed class LoadingScreenService : ILoadingScreensService
     private void OnLoaded(Handle<SceneInstance> handle)
     {
         if (handle.Error is { } error) Log.Exception(error);
-        var screen = handle.Result?.Scene?.Roots.Select(static root => root.Get<ILoadingScreen>()).FirstOrDefault(static found => found is not null);
+        var screens = handle.Result?.Scene?.Roots.Select(static root => root.Get<ILoadingScreen>());
+        var screen = screens?.FirstOrDefault(static found => found is not null);
         if (screen is null)
         {
             // Raise the events although no screen is shown. Code that waits for them, such as a journey to another

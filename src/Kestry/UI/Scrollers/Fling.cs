@@ -34,17 +34,25 @@ internal sealed class Fling
     /// <summary>Returns how far the content has to move to stay under the touch, in world units.</summary>
     public float Follow(float touchPosition, TouchHandler handler)
     {
-        float pixelsPerUnit = Display.Main.RenderingSize.Y / ScreenHeight, distance = (touchPosition - _touchPosition) / pixelsPerUnit;
+        float pixelsPerUnit = Display.Main.RenderingSize.Y / ScreenHeight;
+        float distance = (touchPosition - _touchPosition) / pixelsPerUnit;
         if (!IsDragging && Math.Abs(distance) <= MinDragDistance) return 0;
         float moved = IsDragging ? distance : 0, seconds = (float)(Clock.UnscaledTime - _lastMoveTime);
         if (seconds > 0) _speed = Math.Clamp(moved / seconds, -MaxSpeed, MaxSpeed);
-        (_touchPosition, _lastMoveTime, _unitLength, IsDragging) = (touchPosition, Clock.UnscaledTime, pixelsPerUnit * GetPixelLength(handler), true);
+        _touchPosition = touchPosition;
+        _lastMoveTime = Clock.UnscaledTime;
+        _unitLength = pixelsPerUnit * GetPixelLength(handler);
+        IsDragging = true;
         return moved * _unitLength;
     }
 
     /// <summary>Returns the length of a pixel in world units.</summary>
     /// <remarks>A larger window has more pixels, but shows the same part of the world.</remarks>
-    private static float GetPixelLength(TouchHandler handler) => handler is { EventCamera: { } camera, Owner: { } owner } ? 1 / camera.PixelsPerUnitAt(owner.Transform.Position) : 1;
+    private static float GetPixelLength(TouchHandler handler)
+    {
+        if (handler is not { EventCamera: { } camera, Owner: { } owner }) return 1;
+        return 1 / camera.PixelsPerUnitAt(owner.Transform.Position);
+    }
 
     public void End()
     {

@@ -36,9 +36,15 @@ public class ItemManager : SubjectObserver
                 _lastItemSubState = ItemContainerTouchSubStates.TouchFail;
                 OnScrollTouchBegin(touch);
                 break;
-            case (ScrollTouchStates.TouchMove, ScrollTouchSubStates.TouchScroll): OnScrollTouchMove(touch); break;
-            case (ScrollTouchStates.TouchEnd, ScrollTouchSubStates.TouchScroll): OnScrollTouchEnd(touch); break;
-            case (ScrollTouchStates.TouchEnd, _) when _lastItemSubState == ItemContainerTouchSubStates.TouchFail: OnScrollTouchCancel(touch); break;
+            case (ScrollTouchStates.TouchMove, ScrollTouchSubStates.TouchScroll):
+                OnScrollTouchMove(touch);
+                break;
+            case (ScrollTouchStates.TouchEnd, ScrollTouchSubStates.TouchScroll):
+                OnScrollTouchEnd(touch);
+                break;
+            case (ScrollTouchStates.TouchEnd, _) when _lastItemSubState == ItemContainerTouchSubStates.TouchFail:
+                OnScrollTouchCancel(touch);
+                break;
         }
     }
 
@@ -47,11 +53,21 @@ public class ItemManager : SubjectObserver
         _lastItemSubState = container.TouchSubState;
         switch (container.TouchState, container.TouchSubState)
         {
-            case (ItemContainerTouchStates.TouchStart, _): OnItemTouchBegin(container); break;
-            case (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag): OnItemTouchDrag(container); break;
-            case (ItemContainerTouchStates.TouchEnd, ItemContainerTouchSubStates.TouchTap): OnItemTouchTap(container); break;
-            case (ItemContainerTouchStates.TouchEnd, ItemContainerTouchSubStates.TouchDrag): OnItemTouchDrop(container); break;
-            case (ItemContainerTouchStates.TouchEnd, _): OnItemTouchCancel(container); break;
+            case (ItemContainerTouchStates.TouchStart, _):
+                OnItemTouchBegin(container);
+                break;
+            case (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag):
+                OnItemTouchDrag(container);
+                break;
+            case (ItemContainerTouchStates.TouchEnd, ItemContainerTouchSubStates.TouchTap):
+                OnItemTouchTap(container);
+                break;
+            case (ItemContainerTouchStates.TouchEnd, ItemContainerTouchSubStates.TouchDrag):
+                OnItemTouchDrop(container);
+                break;
+            case (ItemContainerTouchStates.TouchEnd, _):
+                OnItemTouchCancel(container);
+                break;
         }
     }
 

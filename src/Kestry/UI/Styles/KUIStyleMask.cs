@@ -20,7 +20,8 @@ public sealed class PlatformStyleMaskPair : SerializableKeyValuePair<Platform, K
 
 /// <summary>Style masks for individual platforms, which replace the default mask of a widget.</summary>
 [Known]
-public sealed class PlatformStyleMaskDictionary : EditableSerializableDictionary<Platform, KUIStyleMask, PlatformStyleMaskPair>
+public sealed class PlatformStyleMaskDictionary
+    : EditableSerializableDictionary<Platform, KUIStyleMask, PlatformStyleMaskPair>
 {
     /// <summary>If the list contains two style masks for the same platform, uses the first one.</summary>
     public override void OnAfterDeserialize()

@@ -17,7 +17,8 @@ public class KUIStyleResource : SettingsAsset
         public static ColorBlock ToggleSwitchColors => ColorBlock.Default;
     }
 
-    public static readonly Color32 ToggleSwitchActiveColor = new(57, 185, 126, 255), ToggleSwitchInactiveColor = new(213, 217, 218, 255);
+    public static readonly Color32 ToggleSwitchActiveColor = new(57, 185, 126, 255);
+    public static readonly Color32 ToggleSwitchInactiveColor = new(213, 217, 218, 255);
 
     [Authored] private Color32 _primaryColor = Defaults.PrimaryColor, _neutralColor = Defaults.NeutralColor, _disabledColor = Defaults.DisabledColor;
     [Authored] private Color32 _textColor = Defaults.PrimaryColor;

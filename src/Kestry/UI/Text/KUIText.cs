@@ -41,13 +41,19 @@ public class KUIText : Text, ICanvasElement
     public void SetValue(string? value)
     {
         value ??= "";
-        if (value.Length > 0 && CoreServices.Get<ILocalizationService>()?.Locale is { } locale && s_languagesThatDontUseSpaces.Contains(locale.ID))
+        if (value.Length > 0 && !UsesSpaces())
         {
             value = value.Replace(ZeroWidthSpace, "");
             RequireReformating();
         }
         else value = value.Replace(ZeroWidthSpace, Space);
         base.Value = value;
+    }
+
+    private static bool UsesSpaces()
+    {
+        var locale = CoreServices.Get<ILocalizationService>()?.Locale;
+        return locale is null || !s_languagesThatDontUseSpaces.Contains(locale.ID);
     }
 
     /// <summary>Sets the localization key and shows its translation. An empty key leaves the text unchanged.</summary>
@@ -84,7 +90,11 @@ public class KUIText : Text, ICanvasElement
         ApplyStyle();
     }
 
-    private void ApplyStyle() => Style = s_cjkLanguageCodes.Contains(CoreServices.Get<ILocalizationService>()?.Locale?.Language.GetTag()) ? FontStyle.Normal : _fontStyle;
+    private void ApplyStyle()
+    {
+        var language = CoreServices.Get<ILocalizationService>()?.Locale?.Language.GetTag();
+        Style = s_cjkLanguageCodes.Contains(language) ? FontStyle.Normal : _fontStyle;
+    }
 
     /// <summary>Applies the text, the font and the style for the current language.</summary>
     public void UpdateLocalization()
@@ -96,7 +106,8 @@ public class KUIText : Text, ICanvasElement
         ApplyStyle();
         if (_hasLocaleFont) (Font, _hasLocaleFont) = (_previousFont, false);
         var defaultFont = Font ?? Font.Default;
-        if (service.Locale is not { } locale || service.GetFont(locale, defaultFont)?.Font is not { } font || font == defaultFont) return;
+        if (service.Locale is not { } locale) return;
+        if (service.GetFont(locale, defaultFont)?.Font is not { } font || font == defaultFont) return;
         (_previousFont, _hasLocaleFont) = (Font, true);
         Font = font;
     }

@@ -95,8 +95,11 @@ public partial class KUITextContent : Component
     }
 
     /// <summary>Returns null if the content has no such image.</summary>
-    public static Texture? LoadTexture(string? filePath) =>
-        string.IsNullOrEmpty(filePath) || Path.GetFileName(filePath) is not { Length: > 0 } name ? null : Resources.Load<Texture>(filePath.Replace(name, Path.GetFileNameWithoutExtension(name)));
+    public static Texture? LoadTexture(string? filePath)
+    {
+        if (string.IsNullOrEmpty(filePath) || Path.GetFileName(filePath) is not { Length: > 0 } name) return null;
+        return Resources.Load<Texture>(filePath.Replace(name, Path.GetFileNameWithoutExtension(name)));
+    }
 
     public static Sprite? LoadSprite(string? path) => LoadTexture(path) is { } texture ? Sprite.Of(texture) : null;
 

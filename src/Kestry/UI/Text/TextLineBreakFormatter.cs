@@ -44,7 +44,8 @@ public static class TextLineBreakFormatter
             int index = FindNextMostValidIndex(offset + start - 1, fullContent);
             // At the start of a paragraph, there is no previous character that could move to the next line together
             // with the punctuation mark.
-            if (index <= 0 || CannotStartLine(fullContent[index]) || fullContent[index] == '\n' || fullContent[index - 1] == '\n') continue;
+            if (index <= 0 || CannotStartLine(fullContent[index])) continue;
+            if (fullContent[index] == '\n' || fullContent[index - 1] == '\n') continue;
             fullContent = fullContent.Insert(index, "\n");
             offset++;
         }

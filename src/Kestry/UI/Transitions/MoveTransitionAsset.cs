@@ -27,7 +27,8 @@ public class MoveTransitionAsset : TransitionAsset
         _transform = Subject as Transform;
         if (_transform != null) _initialPosition = Position;
         _targetPosition = _isRelative ? _initialPosition + _target : _target;
-        _tweener = Tweens.Value(0, 1, Duration, Move).Delay(Delay).Ease(_easeType).Target(Subject ?? this).OnComplete(StopTransition);
+        _tweener = Tweens.Value(0, 1, Duration, Move).Delay(Delay).Ease(_easeType);
+        _tweener.Target(Subject ?? this).OnComplete(StopTransition);
         OnStarted();
     }
 

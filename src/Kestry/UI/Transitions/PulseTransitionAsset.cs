@@ -22,7 +22,10 @@ public class PulseTransitionAsset : TransitionAsset
         if (Subject is Transform subject && subject != null)
         {
             _initialScale = subject.LocalScale;
-            _sequence = new Sequence().Append(subject.ScaleTo(_target, Duration)).Append(subject.ScaleTo(_initialScale, Duration)).AppendInterval(_pulseInterval);
+            _sequence = new Sequence();
+            _sequence.Append(subject.ScaleTo(_target, Duration));
+            _sequence.Append(subject.ScaleTo(_initialScale, Duration));
+            _sequence.AppendInterval(_pulseInterval);
             _sequence.Delay(Delay).Ease(_easeType).Loops(_pulseCount).OnComplete(StopTransition);
         }
         OnStarted();

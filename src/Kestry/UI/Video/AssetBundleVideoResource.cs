@@ -28,15 +28,19 @@ public sealed class AssetBundleVideoResource : VideoResource, IDisposable
     protected override VideoClip? GetVideoClip()
     {
         if (_assetBundle is null && _assetBundlePath.Length > 0)
-            _assetBundle = GetLoadedAssetBundle(Path.GetFileName(_assetBundlePath))?.Share() ?? (GetAssetBundlePath(_assetBundlePath) is { } file ? Bundle.Load(file) : null);
+            _assetBundle = GetLoadedAssetBundle(Path.GetFileName(_assetBundlePath))?.Share() ?? LoadAssetBundle();
         if (_videoClip == null) OnClipLoaded(_videoClip = _assetBundle?.Load<VideoClip>(_assetKey));
         return _videoClip;
     }
 
+    private Bundle? LoadAssetBundle() =>
+        GetAssetBundlePath(_assetBundlePath) is { } file ? Bundle.Load(file) : null;
+
     public static Bundle? GetLoadedAssetBundle(string name)
     {
         ArgumentNullException.ThrowIfNull(name);
-        return Bundle.Loaded.FirstOrDefault(bundle => name.Equals(bundle.Name, StringComparison.OrdinalIgnoreCase) || Path.GetFileNameWithoutExtension(name).Equals(bundle.Name, StringComparison.OrdinalIgnoreCase));
+        string[] names = [name, Path.GetFileNameWithoutExtension(name)];
+        return Bundle.Loaded.FirstOrDefault(bundle => names.Contains(bundle.Name, StringComparer.OrdinalIgnoreCase));
     }
 
     /// <summary>
@@ -47,14 +51,16 @@ public sealed class AssetBundleVideoResource : VideoResource, IDisposable
     public static string? GetAssetBundlePath(string relativePath)
     {
         ArgumentNullException.ThrowIfNull(relativePath);
-        relativePath = relativePath.Replace("${Application.platform}", PlatformDirectoryResolver.GetPlatformName(App.Platform), StringComparison.Ordinal);
+        var platform = PlatformDirectoryResolver.GetPlatformName(App.Platform);
+        relativePath = relativePath.Replace("${Application.platform}", platform, StringComparison.Ordinal);
         if (Below(App.PersistentFolder) is { } downloaded && File.Exists(downloaded)) return downloaded;
         return Below(App.PackagedFolder) is { } packaged && FileExistsInStreamingAssets(packaged) ? packaged : null;
 
         string? Below(string folder)
         {
             var full = Path.GetFullPath(Path.Combine(folder, relativePath));
-            return full.StartsWith(Path.GetFullPath(folder) + Path.DirectorySeparatorChar, StringComparison.Ordinal) ? full : null;
+            var start = Path.GetFullPath(folder) + Path.DirectorySeparatorChar;
+            return full.StartsWith(start, StringComparison.Ordinal) ? full : null;
         }
     }
 

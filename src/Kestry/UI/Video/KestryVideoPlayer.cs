@@ -69,7 +69,11 @@ public sealed class KestryVideoPlayer : Component
 
     /// <summary>Shows a video in its own view.</summary>
     public static void TriggerVideoView(VideoResource? resource, VideoPlayerCallbacks? callbacks) =>
-        VideoPlayerViewFlow.TriggerAction("PLAY_VIDEO", new() { [VideoPlayerView.FlowParameterKeys.Callbacks] = callbacks, [VideoPlayerView.FlowParameterKeys.Resource] = resource });
+        VideoPlayerViewFlow.TriggerAction("PLAY_VIDEO", new()
+        {
+            [VideoPlayerView.FlowParameterKeys.Callbacks] = callbacks,
+            [VideoPlayerView.FlowParameterKeys.Resource] = resource
+        });
 
     // ---- Play ----
 
@@ -164,9 +168,17 @@ public sealed class KestryVideoPlayer : Component
         player.Mode = target.RenderMode;
         switch (target)
         {
-            case CameraVideoTarget camera: (player.Camera, player.CameraAlpha) = (camera.TargetCamera, camera.TargetCameraAlpha); break;
-            case RenderTextureVideoTarget texture: player.Target = texture.TargetTexture; break;
-            case RendererVideoTarget renderer: (player.Renderer, player.Property) = (renderer.TargetMaterialRenderer, renderer.TargetMaterialProperty); break;
+            case CameraVideoTarget camera:
+                player.Camera = camera.TargetCamera;
+                player.CameraAlpha = camera.TargetCameraAlpha;
+                break;
+            case RenderTextureVideoTarget texture:
+                player.Target = texture.TargetTexture;
+                break;
+            case RendererVideoTarget renderer:
+                player.Renderer = renderer.TargetMaterialRenderer;
+                player.Property = renderer.TargetMaterialProperty;
+                break;
         }
     }
 
@@ -234,7 +246,12 @@ public sealed class KestryVideoPlayer : Component
     private void OnPrepared(VideoPlayer player) => Guard.Raise(PrepareCompleted, _resource);
     private void OnFrameDropped(VideoPlayer player) => Guard.Raise(FrameDropped, _resource);
     private void OnClockResynced(VideoPlayer player, double time) => OnSeekCompleted(player);
-    private void OnError(VideoPlayer player, string message) => Guard.Raise(ErrorReceived, _resource, string.IsNullOrEmpty(message) ? VideoPlayerErrorType.None : VideoPlayerErrorType.Unknown);
+
+    private void OnError(VideoPlayer player, string message)
+    {
+        var type = string.IsNullOrEmpty(message) ? VideoPlayerErrorType.None : VideoPlayerErrorType.Unknown;
+        Guard.Raise(ErrorReceived, _resource, type);
+    }
 
     private void OnStarted(VideoPlayer player)
     {

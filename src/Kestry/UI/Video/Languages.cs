@@ -5,12 +5,13 @@ namespace Kestry.Video;
 public static class Languages
 {
     /// <summary>Maps two-letter codes to the three-letter codes that videos use.</summary>
-    public static readonly IReadOnlyDictionary<string, string> m_LanguageCodeMap = new Dictionary<string, string>(StringComparer.OrdinalIgnoreCase)
-    {
-        ["ar"] = "ara", ["de"] = "ger", ["en"] = "eng", ["es"] = "spa", ["fr"] = "fre", ["id"] = "ind", ["it"] = "ita", ["ja"] = "jpn",
-        ["ko"] = "kor", ["ms"] = "may", ["nl"] = "dut", ["pt"] = "por", ["ru"] = "rus", ["sv"] = "swe", ["th"] = "tha", ["tr"] = "tur",
-        ["zh"] = "chi"
-    };
+    public static readonly IReadOnlyDictionary<string, string> m_LanguageCodeMap =
+        new Dictionary<string, string>(StringComparer.OrdinalIgnoreCase)
+        {
+            ["ar"] = "ara", ["de"] = "ger", ["en"] = "eng", ["es"] = "spa", ["fr"] = "fre", ["id"] = "ind",
+            ["it"] = "ita", ["ja"] = "jpn", ["ko"] = "kor", ["ms"] = "may", ["nl"] = "dut", ["pt"] = "por",
+            ["ru"] = "rus", ["sv"] = "swe", ["th"] = "tha", ["tr"] = "tur", ["zh"] = "chi"
+        };
 
     public static class ISO6391
     {

@@ -12,7 +12,15 @@ public static class LocalizationUtility
     /// There are two codes for each language, because ISO 639-2 defines different ones for some of them, such as "ger"
     /// and "deu" for German.
     /// </remarks>
-    public static List<string> GetFallbackLanguageIdentifiers() =>
-        CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service
-            ? [.. service.GetFallbacks(locale).SelectMany(static fallback => (string[])[fallback.Language.Alpha3B.ToString(), fallback.Language.Alpha3T.ToString()])] : [];
+    public static List<string> GetFallbackLanguageIdentifiers()
+    {
+        var identifiers = new List<string>();
+        if (CoreServices.Get<ILocalizationService>() is not { Locale: { } locale } service) return identifiers;
+        foreach (var fallback in service.GetFallbacks(locale))
+        {
+            identifiers.Add(fallback.Language.Alpha3B.ToString());
+            identifiers.Add(fallback.Language.Alpha3T.ToString());
+        }
+        return identifiers;
+    }
 }

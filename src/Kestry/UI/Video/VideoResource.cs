@@ -51,8 +51,9 @@ public class VideoResource : SettingsAsset
     public double StartTime => _startTime;
     public VideoTimeSource TimeSource => _timeSource;
 
-    // ---- Background: VideoView fills the screen with a colour when it opens and closes, VideoPlayerView during the video ----
+    // ---- Background ----
 
+    // VideoView fills the screen with a colour when it opens and closes, VideoPlayerView during the video.
     [Authored] public bool GLClearOnLoad { get; set; } = true;
     [Authored] public Color ClearOnLoadColor { get; set; } = Color.White;
     [Authored] public bool GLClearOnClose { get; set; } = true;

@@ -38,7 +38,7 @@ public class KUIAutoScroller : Component
         if (IsHidden(target) || !IsPositionOnScreen(target.Position, -_edgePadding)) ScrollToPosition(target);
     }
 
-    /// <summary>Returns whether the upper or lower edge of the button is outside the visible part of the list.</summary>
+    /// <summary>Whether the upper or lower edge of the button is outside the visible part of the list.</summary>
     private bool IsHidden(Transform target)
     {
         if (_scroller is not { View: var view } || target is not LayoutRect button) return false;
@@ -57,7 +57,9 @@ public class KUIAutoScroller : Component
     {
         if (_scroller == null) return;
         _animation?.Kill();
-        _animation = Tweens.Value(_scroller.VerticalNormalized, GetVerticalNormalizedPosition(target), _animationDuration, to => _scroller.VerticalNormalized = to).Ease(_easeType).Target(_scroller);
+        float from = _scroller.VerticalNormalized, to = GetVerticalNormalizedPosition(target);
+        _animation = Tweens.Value(from, to, _animationDuration, value => _scroller.VerticalNormalized = value);
+        _animation.Ease(_easeType).Target(_scroller);
     }
 
     /// <summary>Returns the scroll position for a target, from 0 at the bottom to 1 at the top.</summary>
@@ -66,6 +68,7 @@ public class KUIAutoScroller : Component
     {
         if (_scroller == null || _scroller.Content is not { } content) return 0;
         content.Corners(_scrollerWorldCorners);
-        return Math.Clamp((target.Position.Y - _scrollerWorldCorners[BottomLeftCornerIndex].Y) / (content.Size.Y * ScrollerHeightScaler), 0, 1);
+        float height = target.Position.Y - _scrollerWorldCorners[BottomLeftCornerIndex].Y;
+        return Math.Clamp(height / (content.Size.Y * ScrollerHeightScaler), 0, 1);
     }
 }

@@ -122,7 +122,9 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         _isPointerInside = false;
         // Dragging a touch off the button presses it, unless the touch scrolls a list (DragObject), or the button has
         // moved, not the touch (IsMoving).
-        if (ClickOnDrag && !IgnoresDrags && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object && AcceptsPress(e)) PressByDrag(e);
+        bool canPressByDrag = ClickOnDrag && !IgnoresDrags && e.PressObject == Object;
+        bool isDraggedOff = e is { EligibleForClick: true, IsMoving: true, DragObject: null };
+        if (canPressByDrag && isDraggedOff && AcceptsPress(e)) PressByDrag(e);
         ShowColors(SelectionState.Normal);
         Raise(Deselected);
         KUIEventSystem.SetSelected(null);
@@ -195,9 +197,16 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     private static bool IsInputEnabled => EventSystem.Current is { Enabled: true };
 
-    private bool AcceptsPress(PointerEvent e) => IsInputEnabled && Clock.UnscaledTime <= e.ClickTime + MaxPressSeconds && (ClickOnDrag || Input.FindTouch(e.PointerId) is not { IsWholeHand: true });
+    private bool AcceptsPress(PointerEvent e)
+    {
+        bool isInTime = Clock.UnscaledTime <= e.ClickTime + MaxPressSeconds;
+        if (!IsInputEnabled || !isInTime) return false;
+        return ClickOnDrag || Input.FindTouch(e.PointerId) is not { IsWholeHand: true };
+    }
 
-    private static bool IsTap(PointerEvent e) => EventSystem.Current is KUIEventSystem system && Vector2.Distance(e.PressPosition, e.Position) < system.DragThreshold;
+    private static bool IsTap(PointerEvent e) =>
+        EventSystem.Current is KUIEventSystem system
+        && Vector2.Distance(e.PressPosition, e.Position) < system.DragThreshold;
 
     private void Release()
     {

@@ -34,7 +34,8 @@ public class KUIToggleButton : KUIToggle
     {
         base.SetStyle(style);
         if (style == null) return;
-        _backgroundColors = KUIStyleResource.ShouldStyleBackground(ActiveStyleMask) ? style.ToggleButtonColors : ColorBlock.Default;
+        bool hasColors = KUIStyleResource.ShouldStyleBackground(ActiveStyleMask);
+        _backgroundColors = hasColors ? style.ToggleButtonColors : ColorBlock.Default;
         if (KUIStyleResource.ShouldStyleText(ActiveStyleMask))
         {
             _textColors = style.ToggleButtonTextColors;
@@ -73,8 +74,9 @@ public class KUIToggleButton : KUIToggle
     protected override void DoState(SelectionState state, bool instant)
     {
         base.DoState(state, instant);
+        bool isPointedAt = state is SelectionState.Highlighted or SelectionState.Pressed;
         if (Value) ShowColors(SelectionState.Pressed, instant);
-        else ShowColors(state is SelectionState.Highlighted or SelectionState.Pressed ? state : SelectionState.Normal, instant);
+        else ShowColors(isPointedAt ? state : SelectionState.Normal, instant);
     }
 
     // ---- Events: the colours follow the pointer, and return to those of the value afterwards ----

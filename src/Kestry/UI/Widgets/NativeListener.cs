@@ -18,7 +18,12 @@ public abstract class NativeListener : Component
     public static void RegisterListener<T>() where T : NativeListener, new() => Objects.New(typeof(T).Name).Add<T>();
 
     protected void BuildDialogBox(string confirmationButtonText, string message) =>
-        new DialogBuilder { IsLocalized = true, ConfirmButtonText = confirmationButtonText, MessageText = message }.ShowDialog();
+        new DialogBuilder
+        {
+            IsLocalized = true,
+            ConfirmButtonText = confirmationButtonText,
+            MessageText = message
+        }.ShowDialog();
 
     protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters) =>
         DialogBuilder.TriggerFlowAction(action, parameters);

@@ -10,7 +10,10 @@ public abstract class AssetDirectory
 
     /// <summary>The parent of the content folder.</summary>
     public abstract string PathDirectory { get; }
-    public string Path => System.IO.Path.Combine(PathDirectory, AssetDownloaderConfiguration.Instance?.ContentDirectory ?? AssetDownloaderConfiguration.DefaultDirectory);
+    public string Path => System.IO.Path.Combine(PathDirectory, ContentDirectory);
+
+    private static string ContentDirectory =>
+        AssetDownloaderConfiguration.Instance?.ContentDirectory ?? AssetDownloaderConfiguration.DefaultDirectory;
 
     // ---- Path validation ----
 
@@ -30,13 +33,18 @@ public abstract class AssetDirectory
     {
         if (!IsInside(relativePath)) return false;
         var first = relativePath!.Split('/')[0];
-        return !IsNamed(LocalManifestName) && !IsNamed(WorkingFolder) && (!IsNamed(ManifestName) || relativePath == ManifestName);
+        if (IsNamed(LocalManifestName) || IsNamed(WorkingFolder)) return false;
+        return !IsNamed(ManifestName) || relativePath == ManifestName;
 
         bool IsNamed(string name) => first.Equals(name, StringComparison.OrdinalIgnoreCase);
     }
 
-    // A name must not end with a dot or a space, because some operating systems ignore them there.
-    private static bool IsName(string name) => name.Length > 0 && name[^1] is not ('.' or ' ') && !name.Any(static c => char.IsControl(c) || "\\:*?\"<>|".Contains(c));
+    private static bool IsName(string name)
+    {
+        // A name must not end with a dot or a space, because some operating systems ignore them there.
+        if (name.Length == 0 || name[^1] is '.' or ' ') return false;
+        return !name.Any(static c => char.IsControl(c) || "\\:*?\"<>|".Contains(c));
+    }
 
     // ---- Files ----
 
@@ -54,7 +62,9 @@ public abstract class AssetDirectory
     public string[] GetFileListing(string relativePath, string extension, bool recursive)
     {
         var folder = relativePath.TrimEnd('/') is { Length: > 0 } named ? RelativeToAbsolutePath(named) : Path;
-        return Directory.Exists(folder) ? Directory.GetFiles(folder, extension, recursive ? SearchOption.AllDirectories : SearchOption.TopDirectoryOnly) : [];
+        if (!Directory.Exists(folder)) return [];
+        var depth = recursive ? SearchOption.AllDirectories : SearchOption.TopDirectoryOnly;
+        return Directory.GetFiles(folder, extension, depth);
     }
 
     /// <exception cref="ArgumentException">
@@ -67,8 +77,11 @@ public abstract class AssetDirectory
     /// Converts an absolute path to a path that is relative to this folder and begins with a slash. Returns paths in
     /// other folders unchanged.
     /// </summary>
-    public string AbsoluteToRelativePath(string? absolutePath) =>
-        string.IsNullOrEmpty(absolutePath) ? "" : absolutePath.StartsWith(Path, StringComparison.Ordinal) ? absolutePath[Path.Length..] : absolutePath;
+    public string AbsoluteToRelativePath(string? absolutePath)
+    {
+        if (string.IsNullOrEmpty(absolutePath)) return "";
+        return absolutePath.StartsWith(Path, StringComparison.Ordinal) ? absolutePath[Path.Length..] : absolutePath;
+    }
 
     private T? Read<T>(string relativePath, Func<string, T> read) where T : class
     {

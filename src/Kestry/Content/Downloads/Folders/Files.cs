@@ -50,6 +50,10 @@ public static class Files
         _ => ""
     };
 
-    public static DownloadAssetLocation GetAssetLocationOnDisk(string relativePath) =>
-        PersistentAssets.Exists(relativePath) ? DownloadAssetLocation.PersistentData : StreamingAssets.Exists(relativePath) ? DownloadAssetLocation.StreamingAssets : DownloadAssetLocation.None;
+    public static DownloadAssetLocation GetAssetLocationOnDisk(string relativePath)
+    {
+        if (PersistentAssets.Exists(relativePath)) return DownloadAssetLocation.PersistentData;
+        if (StreamingAssets.Exists(relativePath)) return DownloadAssetLocation.StreamingAssets;
+        return DownloadAssetLocation.None;
+    }
 }

@@ -14,7 +14,11 @@ public class ManifestData
     /// <summary>Whether both entries describe the same content.</summary>
     public bool IsSame(ManifestData? other) => other is not null && Hash == other.Hash;
 
-    public override string ToString() => $"[ManifestData\n{string.Concat(Write().Cast<DictionaryEntry>().Select(static member => $"  {member.Key} = {member.Value}\n"))}]";
+    public override string ToString()
+    {
+        var members = Write().Cast<DictionaryEntry>().Select(static member => $"  {member.Key} = {member.Value}\n");
+        return $"[ManifestData\n{string.Concat(members)}]";
+    }
 
     internal virtual Hashtable Write()
     {
@@ -47,7 +51,8 @@ public sealed class LocalManifestData : ManifestData
     /// <remarks>If the other entry has no hash or no date, the current one is kept.</remarks>
     public void Update(ManifestData data)
     {
-        (Hash, Date) = (string.IsNullOrEmpty(data.Hash) ? Hash : data.Hash, string.IsNullOrEmpty(data.Date) ? Date : data.Date);
+        if (!string.IsNullOrEmpty(data.Hash)) Hash = data.Hash;
+        if (!string.IsNullOrEmpty(data.Date)) Date = data.Date;
         // Entries from the server don't have these values.
         if (data is LocalManifestData local) (Downloading, Exists) = (local.Downloading, local.Exists);
     }
@@ -61,7 +66,9 @@ public sealed class LocalManifestData : ManifestData
 
     internal override bool TryRead(Hashtable members)
     {
-        if (!base.TryRead(members) || !TryRead(members["downloading"], out bool isDownloading) || !TryRead(members["exists"], out bool exists)) return false;
+        if (!base.TryRead(members)) return false;
+        if (!TryRead(members["downloading"], out bool isDownloading)) return false;
+        if (!TryRead(members["exists"], out bool exists)) return false;
         (Downloading, Exists) = (isDownloading, exists);
         return true;
     }
@@ -103,7 +110,9 @@ public abstract class Manifest : IEnumerable<string>
         var manifest = Create<T>();
         try
         {
-            if (SafeFile.Exists(manifest.FilePath)) manifest.ParseJSON(SafeFile.RetryIfLocked(() => Encoding.UTF8.GetString(SafeFile.Read(manifest.FilePath))));
+            if (!SafeFile.Exists(manifest.FilePath)) return manifest;
+            var text = SafeFile.RetryIfLocked(() => Encoding.UTF8.GetString(SafeFile.Read(manifest.FilePath)));
+            manifest.ParseJSON(text);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
@@ -125,8 +134,11 @@ public abstract class Manifest<T> : Manifest where T : ManifestData, new()
 
     public override string ToJson() => Encode(Records);
 
-    protected static string Encode(IDictionary<string, T> records) =>
-        KestryJson.JSONEncode(new Hashtable(records.ToDictionary(static entry => entry.Key, static entry => entry.Value.Write())), humanReadable: true, sortKeysAlphabetically: true)!;
+    protected static string Encode(IDictionary<string, T> records)
+    {
+        var members = records.ToDictionary(static entry => entry.Key, static entry => entry.Value.Write());
+        return KestryJson.JSONEncode(new Hashtable(members), humanReadable: true, sortKeysAlphabetically: true)!;
+    }
 
     /// <summary>Reads the entries, but skips invalid ones and those that do not name a content file.</summary>
     public override void ParseJSON(string text)
@@ -204,7 +216,8 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
         if (!_isChanged) return;
         _isChanged = false;
         Tracewell.Log(LogTag, "Saving");
-        var records = Records.ToDictionary(static entry => entry.Key, static entry => new LocalManifestData(entry.Value));
+        var records = Records.ToDictionary(
+            static entry => entry.Key, static entry => new LocalManifestData(entry.Value));
         Scribe.Write(FilePath, () => Encoding.UTF8.GetBytes(Encode(records)), SafeFile.Write);
     }
 }

@@ -26,7 +26,8 @@ public sealed class ManifestEntry
     /// <summary>Null if the entry does not exist, or does not name a content file.</summary>
     public static ManifestEntry? LoadFromDisk(string relativePath)
     {
-        if (Files.PersistentAssets.ReadAllText(relativePath)?.HashtableFromJson() is not { } members || members[nameof(RelativePath)] is not string path || !AssetDirectory.IsContent(path)) return null;
+        var members = Files.PersistentAssets.ReadAllText(relativePath)?.HashtableFromJson();
+        if (members?[nameof(RelativePath)] is not string path || !AssetDirectory.IsContent(path)) return null;
         return new ManifestEntry(Files.PersistentAssets.RelativeToAbsolutePath(relativePath))
         {
             RelativePath = path, AssetFileHash = members[nameof(AssetFileHash)] as string ?? "", EngineVersion = members[nameof(EngineVersion)] as string ?? ""
@@ -44,8 +45,11 @@ public sealed class ManifestEntry
         SafeFile.Write(Files.PersistentAssets.RelativeToAbsolutePath(AssetManifestPath), File.ReadAllBytes(FilePath));
 
     /// <summary>Compares path, hash and engine version. An empty engine version matches all others.</summary>
-    public bool IsSame(ManifestEntry other) =>
-        RelativePath == other.RelativePath && AssetFileHash == other.AssetFileHash && (EngineVersion.Length == 0 || other.EngineVersion.Length == 0 || EngineVersion == other.EngineVersion);
+    public bool IsSame(ManifestEntry other)
+    {
+        if (RelativePath != other.RelativePath || AssetFileHash != other.AssetFileHash) return false;
+        return EngineVersion.Length == 0 || other.EngineVersion.Length == 0 || EngineVersion == other.EngineVersion;
+    }
 
     private string AssetManifestPath => Path.ChangeExtension(RelativePath, AssetExtension);
 }

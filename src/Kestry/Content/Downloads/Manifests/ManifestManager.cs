@@ -4,7 +4,13 @@ using Kestry.Networking;
 namespace Kestry.Downloads;
 
 /// <summary>Problems with the content, which are reported as analytics events of the same name.</summary>
-public enum ManifestErrors { InternetNotAvailable = 0, ServerManifestMissing = 1, ServerMissingFile = 2, ServerNotAvailable = 3 }
+public enum ManifestErrors
+{
+    InternetNotAvailable = 0,
+    ServerManifestMissing = 1,
+    ServerMissingFile = 2,
+    ServerNotAvailable = 3
+}
 
 /// <summary>Compares the downloaded files with the server's manifest, and updates those that have changed.</summary>
 /// <remarks>
@@ -114,13 +120,23 @@ public static class ManifestManager
 
     /// <summary>Downloaded files that have changed on the server.</summary>
     /// <remarks>Excludes bundles for other platforms, and files that the server no longer lists.</remarks>
-    public static List<string> OutdatedFiles => [.. KnownFiles.Where(static path =>
-        ServerManifest?[path] is { } served && LocalManifest![path] is { } local && !(local.IsSame(served) && (local.Exists || local.Downloading)))];
+    public static List<string> OutdatedFiles => [.. KnownFiles.Where(IsOutdated)];
 
     public static List<string> GetActiveDownloads() =>
         [.. KnownFiles.Where(static path => LocalManifest![path] is { Downloading: true, Exists: false })];
 
-    private static IEnumerable<string> KnownFiles => (LocalManifest ?? Enumerable.Empty<string>()).Where(static path => !AssetLocator.IsBundle(path) || AssetLocator.BundleIsForCurrentPlatform(path));
+    private static IEnumerable<string> KnownFiles =>
+        (LocalManifest ?? Enumerable.Empty<string>()).Where(IsForCurrentPlatform);
+
+    private static bool IsForCurrentPlatform(string path) =>
+        !AssetLocator.IsBundle(path) || AssetLocator.BundleIsForCurrentPlatform(path);
+
+    private static bool IsOutdated(string path)
+    {
+        if (ServerManifest?[path] is not { } served || LocalManifest![path] is not { } local) return false;
+        if (!local.Exists && !local.Downloading) return true;
+        return !local.IsSame(served);
+    }
 
     // ---- Updates ----
 

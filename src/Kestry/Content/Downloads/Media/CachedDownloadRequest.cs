@@ -84,8 +84,10 @@ public sealed class CachedDownloadRequest
     private void OnCompleted(WebRequest request)
     {
         UpdateRunner.UpdateCallback -= MeasureResponseTime;
-        (Error, ResponseCode) = (request.Error, request.Status);
-        (IsIsHttpError, IsNetworkError) = (request.Result == WebResult.ProtocolError, request.Result == WebResult.ConnectionError);
+        Error = request.Error;
+        ResponseCode = request.Status;
+        IsIsHttpError = request.Result == WebResult.ProtocolError;
+        IsNetworkError = request.Result == WebResult.ConnectionError;
         // Some servers send a web page in place of a missing file, and report status 200.
         bool isWebPage = request.Handler.Data.AsSpan().TrimStart(" \t\r\n"u8) is [(byte)'<', ..];
         if (request.Result == WebResult.Success && request.Handler.Data is { Length: > 0 } body && !isWebPage)

@@ -98,14 +98,18 @@ public sealed class ContentProvider
     private void Save(CachedDownloadRequest request)
     {
         if (request.DownloadedBytes is not { } bytes) OnSaved(request);
-        else if ((CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? 0) <= MinFreeSpace) OnSaveFailed(request, "DiskFull");
+        else if (IsDiskFull) OnSaveFailed(request, "DiskFull");
         else
+            // Don't report e.Message: it contains the path of the player's folder, which must not be sent.
             FrameLoop.Work(() =>
             {
                 SafeFile.Write(request.LocalUri.LocalPath, bytes);
                 return true;
-            }, _ => OnSaved(request), e => OnSaveFailed(request, e.GetType().Name));   // not e.Message, which contains the path of the player's folder and must not be sent
+            }, _ => OnSaved(request), e => OnSaveFailed(request, e.GetType().Name));
     }
+
+    private static bool IsDiskFull =>
+        (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? 0) <= MinFreeSpace;
 
     private void OnSaved(CachedDownloadRequest request)
     {
@@ -183,7 +187,9 @@ public sealed class ContentProvider
         {
             if (!File.Exists(filePath)) return null;
             var bytes = File.ReadAllBytes(filePath);
-            var texture = new Texture(1, 1, name.Contains("mask", StringComparison.OrdinalIgnoreCase) ? TextureFormat.Alpha8 : TextureFormat.Rgb565) { Wrap = TextureWrap.Clamp };
+            bool isMask = name.Contains("mask", StringComparison.OrdinalIgnoreCase);
+            var format = isMask ? TextureFormat.Alpha8 : TextureFormat.Rgb565;
+            var texture = new Texture(1, 1, format) { Wrap = TextureWrap.Clamp };
             if (bytes is [0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, ..] && texture.Decode(bytes))
                 return texture;
             Log.Warning($"{name} is not a PNG or JPEG image and was deleted");
@@ -218,7 +224,8 @@ public sealed class ContentProvider
         // because its file may still be needed.
         if (s_providers.Exists(static provider => provider._filesToKeep.Count < provider._announcedFilesToKeep)) return;
         var filesToKeep = s_providers.SelectMany(static provider => provider._filesToKeep).ToArray();
-        var kept = filesToKeep.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(s_providers.SelectMany(static provider => provider._requestedFiles)).ToHashSet();
+        var kept = filesToKeep.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).ToHashSet();
+        kept.UnionWith(s_providers.SelectMany(static provider => provider._requestedFiles));
         foreach (var folder in filesToKeep.Select(static info => FolderOf(info.BaseUri)).Distinct())
             if (Directory.Exists(folder))
                 foreach (var file in Directory.GetFiles(folder))
@@ -229,8 +236,12 @@ public sealed class ContentProvider
 
     /// <summary>Returns the local path at which the file with this web address is saved.</summary>
     /// <remarks>Null if the address does not name a file.</remarks>
-    internal static string? LocalFile(Uri uri, string folder) =>
-        uri.IsAbsoluteUri && uri.Scheme is "http" or "https" && Uri.UnescapeDataString(uri.AbsolutePath).TrimStart('/') is var path && AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
+    internal static string? LocalFile(Uri uri, string folder)
+    {
+        if (!uri.IsAbsoluteUri || uri.Scheme is not ("http" or "https")) return null;
+        var path = Uri.UnescapeDataString(uri.AbsolutePath).TrimStart('/');
+        return AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
+    }
 
     /// <summary>Returns the local folder for the common beginning of several file addresses.</summary>
     /// <param name="baseUri">May end with the beginning of a file name, which is ignored.</param>

@@ -47,7 +47,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
     public bool IsExpected => IsContent || HasResumed && _request?.Status == 416;
     /// <summary>True if all data has arrived.</summary>
     /// <remarks>False if the end of the response can't be told from a broken connection.</remarks>
-    public bool IsWhole => _isComplete && IsContent && (_request!.ResponseHeaders.ContainsKey("Content-Length") || _request.ResponseHeaders.ContainsKey("Transfer-Encoding"));
+    public bool IsWhole => _isComplete && IsContent && HasKnownEnd;
     /// <summary>The file's hash according to the response.</summary>
     /// <remarks>Empty if the entity tag is missing, or is not a hash.</remarks>
     public string Hash => Tag is { Length: 32 } tag && tag.All(char.IsAsciiHexDigitLower) ? tag : "";
@@ -55,9 +55,21 @@ public sealed class AssetDownloadHandler : DownloadHandler
     /// <summary>In kilobytes per second.</summary>
     public double EstimatedSpeed => _bytesReceived / ((Clock.UnscaledTime - _startTime) * 1024);
 
-    protected override float? Progress => _isComplete ? 1 : _contentLength == 0 ? 0 : (float)((double)(_bytesReceived + _previousBytesReceived) / (_contentLength + _previousBytesReceived));
+    protected override float? Progress
+    {
+        get
+        {
+            if (_isComplete) return 1;
+            if (_contentLength == 0) return 0;
+            double received = _bytesReceived + _previousBytesReceived;
+            return (float)(received / (_contentLength + _previousBytesReceived));
+        }
+    }
 
     private bool IsContent => _request?.Status is 200 or 206;
+    private bool HasKnownEnd =>
+        _request!.ResponseHeaders.ContainsKey("Content-Length")
+        || _request.ResponseHeaders.ContainsKey("Transfer-Encoding");
     // Weak tags, which begin with "W/", are ignored: they do not guarantee identical bytes.
     private string Tag => _request!.ResponseHeaders.GetValueOrDefault("ETag", "") is ['"', .. var tag, '"'] ? tag : "";
 
@@ -85,16 +97,18 @@ public sealed class AssetDownloadHandler : DownloadHandler
     private bool CanResume(out string version)
     {
         version = ReadVersion();
-        return version.Length > 0 && File.Exists(WorkingPath) && ManifestManager.LocalManifest?.Contains(_relativePath) == true;
+        if (version.Length == 0 || !File.Exists(WorkingPath)) return false;
+        return ManifestManager.LocalManifest?.Contains(_relativePath) == true;
     }
 
     /// <summary>Deletes partial downloads that can't be resumed.</summary>
     /// <remarks>They would otherwise stay until the same file is requested again.</remarks>
     internal static void DiscardLeftovers(AssetDirectory content)
     {
+        var folder = Path.Combine(content.Path, AssetDirectory.WorkingFolder);
         foreach (var file in content.GetFileListing(AssetDirectory.WorkingFolder, "*", recursive: true))
         {
-            var path = Path.GetRelativePath(Path.Combine(content.Path, AssetDirectory.WorkingFolder), file).Replace('\\', '/');
+            var path = Path.GetRelativePath(folder, file).Replace('\\', '/');
             if (path.EndsWith(VersionSuffix, StringComparison.Ordinal)) path = path[..^VersionSuffix.Length];
             var part = new AssetDownloadHandler(content.Path, path, 0);
             if (AssetDownloader.Instance.GetRequest(path) is null && !part.CanResume(out _)) part.Discard();
@@ -174,7 +188,8 @@ public sealed class AssetDownloadHandler : DownloadHandler
             File.Delete(WorkingPath);
             File.WriteAllText(VersionPath, Tag);
         }
-        return new FileStream(WorkingPath, FileMode.Append, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete, bufferSize: 0);
+        return new FileStream(
+            WorkingPath, FileMode.Append, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete, bufferSize: 0);
     }
 
     private void Close()

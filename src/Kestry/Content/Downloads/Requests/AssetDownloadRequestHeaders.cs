@@ -32,11 +32,28 @@ public sealed class AssetDownloadRequestHeaders
     public void Clear() => _headers.Clear();
 
     public Dictionary<string, string> Headers => GetHeaders();
-    public Dictionary<string, string> GetHeaders() => _headers.ToDictionary(static header => header.Key, static header => string.Join(header.Key == Cookie ? ';' : ',', header.Value));
+    public Dictionary<string, string> GetHeaders() =>
+        _headers.ToDictionary(static header => header.Key, static header => Join(header.Key, header.Value));
+
+    private static string Join(string name, List<string> values) => string.Join(name == Cookie ? ';' : ',', values);
 }
 
 /// <summary>Headers of a response, despite the name.</summary>
-public enum RequestHeader { AcceptRanges = 0, CacheControl = 1, Connection = 2, ContentLength = 3, ContentType = 4, Date = 5, ETag = 6, LastModified = 7, Server = 8, Via = 9, XAmzCfId = 10, XCache = 11 }
+public enum RequestHeader
+{
+    AcceptRanges = 0,
+    CacheControl = 1,
+    Connection = 2,
+    ContentLength = 3,
+    ContentType = 4,
+    Date = 5,
+    ETag = 6,
+    LastModified = 7,
+    Server = 8,
+    Via = 9,
+    XAmzCfId = 10,
+    XCache = 11
+}
 
 public static class RequestHeaderHelper
 {

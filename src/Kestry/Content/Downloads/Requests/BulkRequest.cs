@@ -42,12 +42,21 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     public event Action<AssetDownloadRequest>? OnChildRequestSucceeded, OnFileStartDownload;
 
     /// <summary>Returns the request in progress with the same tag and files, or creates a new one.</summary>
-    public static BulkRequest CreateOrGetRequest(string tag, IReadOnlyCollection<string> paths) =>
-        AssetDownloader.Instance.GetBulkDownloadRequest(tag) is { IsInProgress: true } known && known._hash == CalculateAssetHash(tag, paths) ? known : new BulkRequest(tag, paths);
+    public static BulkRequest CreateOrGetRequest(string tag, IReadOnlyCollection<string> paths)
+    {
+        var known = AssetDownloader.Instance.GetBulkDownloadRequest(tag);
+        if (known is { IsInProgress: true } && known._hash == CalculateAssetHash(tag, paths)) return known;
+        return new BulkRequest(tag, paths);
+    }
 
     /// <summary>The hash does not depend on the order of the files.</summary>
-    public static int CalculateAssetHash(string tag, IEnumerable<string> paths) =>
-        paths.Where(static path => !string.IsNullOrEmpty(path)).Aggregate(tag.GetHashCode(StringComparison.Ordinal), static (sum, path) => unchecked(sum + path.GetHashCode(StringComparison.Ordinal)));
+    public static int CalculateAssetHash(string tag, IEnumerable<string> paths)
+    {
+        int hash = tag.GetHashCode(StringComparison.Ordinal);
+        foreach (var path in paths)
+            if (!string.IsNullOrEmpty(path)) hash = unchecked(hash + path.GetHashCode(StringComparison.Ordinal));
+        return hash;
+    }
 
     public void Enqueue(string path)
     {
@@ -64,7 +73,11 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     public IEnumerator<string> GetEnumerator() => _paths.GetEnumerator();
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-    public override string ToString() => $"{nameof(BulkRequest)}, IsChild:{IsChild} Count:{ChildRequestCount} Current: {ActiveRequest?.RelativePath ?? "No Active Request"}";
+    public override string ToString()
+    {
+        var current = ActiveRequest?.RelativePath ?? "No Active Request";
+        return $"{nameof(BulkRequest)}, IsChild:{IsChild} Count:{ChildRequestCount} Current: {current}";
+    }
 
     public override void Dispose()
     {
@@ -116,7 +129,8 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         child = null!;
         try
         {
-            child = AssetDownloader.Instance.GetRequest(path) is { IsInProgress: true } known ? known : RequestFactory.CreateRequest(path);
+            var known = AssetDownloader.Instance.GetRequest(path);
+            child = known is { IsInProgress: true } ? known : RequestFactory.CreateRequest(path);
             return true;
         }
         catch (Exception e) when (e is InvalidOperationException or NotSupportedException)

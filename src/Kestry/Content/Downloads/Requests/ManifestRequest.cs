@@ -33,10 +33,11 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
         NewManifest = ManifestEntry.LoadFromDisk(NewPath) ?? current;
         if (reason != FailReason.None)
         {
+            bool isOffline = reason == FailReason.CannotConnectToInternet;
             // The latest manifest entry can't be downloaded. The request still succeeds if the content file on this
             // device matches the entry that was downloaded earlier.
             if (current?.RequiresContentDownload() == false) OnSuccess();
-            else OnFail(reason == FailReason.CannotConnectToInternet ? FailReason.ManifestOfflineRequiresDownload : reason);
+            else OnFail(isOffline ? FailReason.ManifestOfflineRequiresDownload : reason);
             yield break;
         }
         _child = NewManifest is null ? null : CreateChild(NewManifest);

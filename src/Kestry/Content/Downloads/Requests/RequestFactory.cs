@@ -17,7 +17,8 @@ public static class RequestFactory
     // The path of the prototypes, which are only cloned and never downloaded.
     private const string CopyInstance = "[COPY INSTANCE]";
 
-    private static readonly Lazy<List<(IReadOnlyList<string> Extensions, AssetDownloadRequest Instance)>> s_prototypes = new(CreatePrototypes);
+    private static readonly Lazy<List<(IReadOnlyList<string> Extensions, AssetDownloadRequest Instance)>> s_prototypes =
+        new(CreatePrototypes);
 
     public static AssetDownloadRequest CreateRequest(string relativePath)
     {
@@ -35,11 +36,13 @@ public static class RequestFactory
 
     private static List<(IReadOnlyList<string>, AssetDownloadRequest)> CreatePrototypes()
     {
+        const BindingFlags anyAccess = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
         var prototypes = new List<(IReadOnlyList<string>, AssetDownloadRequest)>();
         foreach (var type in KnownTypes.FindAll(typeof(AssetDownloadRequest)))
         {
-            if (type.GetCustomAttribute<AssetRequestAttribute>() is not { SupportedExtensions: { Count: > 0 } extensions }) continue;
-            if (type.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, [typeof(string)]) is { } constructor)
+            var attribute = type.GetCustomAttribute<AssetRequestAttribute>();
+            if (attribute is not { SupportedExtensions: { Count: > 0 } extensions }) continue;
+            if (type.GetConstructor(anyAccess, [typeof(string)]) is { } constructor)
                 // An exception in one constructor must not affect the other types.
                 Guard.Run(() => prototypes.Add((extensions, (AssetDownloadRequest)constructor.Invoke([CopyInstance]))));
             else Log.Error($"Unable to create instance of request of type '{type.FullName}'. It does not have a constructor that takes one string as an argument");

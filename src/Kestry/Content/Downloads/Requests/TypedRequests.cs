@@ -114,7 +114,8 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
                 Files.PersistentAssets.Delete(RelativePath);
             }
         }
-        else if (Files.StreamingAssets.ReadAllBytes(RelativePath) is { } packaged) _loadedTexture = Decode(packaged) ?? _loadedTexture;
+        else if (Files.StreamingAssets.ReadAllBytes(RelativePath) is { } packaged)
+            _loadedTexture = Decode(packaged) ?? _loadedTexture;
     }
 
     private static Texture? Decode(byte[] bytes)

@@ -70,6 +70,9 @@ public sealed class DownloadDisplay : Component
     private void Draw()
     {
         var screen = Display.Main.RenderingSize;
-        ProgressBar.Draw(_request.Progress, $"{_path}  {(_result.Length > 0 ? _result : string.Create(CultureInfo.InvariantCulture, $"{_request.Progress * 100:0} %"))}", screen.X, screen.Y);
+        var state = _result.Length > 0
+            ? _result
+            : string.Create(CultureInfo.InvariantCulture, $"{_request.Progress * 100:0} %");
+        ProgressBar.Draw(_request.Progress, $"{_path}  {state}", screen.X, screen.Y);
     }
 }

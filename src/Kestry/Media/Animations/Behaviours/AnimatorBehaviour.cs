@@ -42,7 +42,8 @@ public abstract class AnimatorBehaviour : StateBehaviour, IAnimatorBehaviour
     {
         ArgumentNullException.ThrowIfNull(animator);
         ArgumentNullException.ThrowIfNull(id);
-        return Array.Find(animator.Behaviours<T>(), behaviour => string.Equals(behaviour.ID, id, StringComparison.OrdinalIgnoreCase));
+        var behaviours = animator.Behaviours<T>();
+        return Array.Find(behaviours, behaviour => string.Equals(behaviour.ID, id, StringComparison.OrdinalIgnoreCase));
     }
 
     protected override void Enter(Animator animator, StateInfo state, int layer)

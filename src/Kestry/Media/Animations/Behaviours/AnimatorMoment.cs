@@ -63,7 +63,11 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
 
     private bool ShouldFire(Animator animator, int iteration)
     {
-        if (_useParameter && animator.GetFloat(_parameterName) is var value && !(_parameterMinimum <= value && value < _parameterMaximum)) return false;
+        if (_useParameter)
+        {
+            float value = animator.GetFloat(_parameterName);
+            if (!(_parameterMinimum <= value && value < _parameterMaximum)) return false;
+        }
         return !_hasFiredThisIteration && iteration % _iterationInterval == 0 && !(_isOneShot && _hasFired);
     }
 

@@ -75,6 +75,11 @@ public abstract class AnimatorStateEventHandler : Component
         invoker.StateMachineExited -= OnStateMachineExited;
     }
 
-    private AnimatorStateEventInvoker? Find(Animator animator) => string.IsNullOrEmpty(_behaviourID) ? null : AnimatorBehaviour.Find<AnimatorStateEventInvoker>(animator, _behaviourID);
+    private AnimatorStateEventInvoker? Find(Animator animator)
+    {
+        if (string.IsNullOrEmpty(_behaviourID)) return null;
+        return AnimatorBehaviour.Find<AnimatorStateEventInvoker>(animator, _behaviourID);
+    }
+
     private bool Handles(StateMachineBehaviourFlags flag) => (_flags & flag) != 0;
 }

@@ -14,7 +14,7 @@ public sealed class AnimatorClipOverrides : Component
     private readonly OverrideHistory<AnimatorClipOverridesAsset> _history;
     private OverrideController? _overrideController;
 
-    public AnimatorClipOverrides() => _history = new(asset => GetOverrideController() is { } controller ? new SetAnimationClipBindingsCommand(controller, CreateBindings(controller, asset)) : null);
+    public AnimatorClipOverrides() => _history = new(CreateCommand);
 
     protected override void OnWake() => GetOverrideController();
 
@@ -25,9 +25,15 @@ public sealed class AnimatorClipOverrides : Component
     private OverrideController? GetOverrideController()
     {
         if (_overrideController == null && _animator != null && _animator.Controller is { } controller)
-            _animator.Controller = _overrideController = new OverrideController { Name = controller.Name, Base = controller };
+        {
+            _overrideController = new OverrideController { Name = controller.Name, Base = controller };
+            _animator.Controller = _overrideController;
+        }
         return _overrideController;
     }
+
+    private SetAnimationClipBindingsCommand? CreateCommand(AnimatorClipOverridesAsset asset) =>
+        GetOverrideController() is { } controller ? new(controller, CreateBindings(controller, asset)) : null;
 
     protected override void OnDestroyed() => _history.Dispose();
 

@@ -13,9 +13,12 @@ public sealed class AnimatorControllerOverrides : Component
 
     private readonly OverrideHistory<Controller> _history;
 
-    public AnimatorControllerOverrides() => _history = new(controller => _animator == null ? null : new SetRuntimeAnimatorControllerCommand(_animator, controller));
+    public AnimatorControllerOverrides() => _history = new(CreateCommand);
 
     protected override void OnDestroyed() => _history.Dispose();
+
+    private SetRuntimeAnimatorControllerCommand? CreateCommand(Controller controller) =>
+        _animator == null ? null : new(_animator, controller);
 
     public void PushOverrides(RuntimeAnimatorControllerReference reference)
     {

@@ -4,7 +4,13 @@ using Newtonsoft.Json;
 namespace Kestry.Sprites.Builder;
 
 [Flags]
-public enum KestrySpritePackingAlgorithm { BestAreaFit = 1, BestLongSideFit = 2, BestShortSideFit = 4, BottomLeftRule = 8 }
+public enum KestrySpritePackingAlgorithm
+{
+    BestAreaFit = 1,
+    BestLongSideFit = 2,
+    BestShortSideFit = 4,
+    BottomLeftRule = 8
+}
 
 public enum KestrySpriteShaderType { PreMultipliedAlpha, BlendAlpha, Custom }
 

@@ -66,8 +66,18 @@ public sealed class KestrySpriteAtlasBuilder : Component
     [Authored] public bool AutoSyncFiles = true;
     [Authored] public bool UseResolutionInName = true;
 
-    public KestrySpriteAtlasBuilderTextureListContainer TextureInfoContainer { get => _textureInfoContainer; set => _textureInfoContainer = value; }
-    public List<KestrySpriteAtlasBuilderTextureListContainer> TextureGroupInfoContainers { get => _textureGroupInfoContainers; set => _textureGroupInfoContainers = value; }
+    public KestrySpriteAtlasBuilderTextureListContainer TextureInfoContainer
+    {
+        get => _textureInfoContainer;
+        set => _textureInfoContainer = value;
+    }
+
+    public List<KestrySpriteAtlasBuilderTextureListContainer> TextureGroupInfoContainers
+    {
+        get => _textureGroupInfoContainers;
+        set => _textureGroupInfoContainers = value;
+    }
+
     public List<AtlasBuilderResolution> Resolutions { get => _resolutions; set => _resolutions = value; }
     public KestrySpriteAtlasBuildSettings Settings { get => _settings; set => _settings = value; }
     public KestrySpriteAtlasData? AtlasData { get => _atlasData; set => _atlasData = value; }
@@ -93,14 +103,24 @@ public sealed class KestrySpriteAtlasBuilder : Component
     public void CheckSettingsFormat()
     {
         if (_settings.IsInitialized) return;
-        (_settings.ShaderType, _settings.CustomShader) = (ShaderType, CustomShader);
-        (_settings.FixBilinearFiltering, _settings.BilinearFilteringPassCount) = (FixBilinearFiltering, BilinearFilteringPassCount);
-        (_settings.ScaleFactor, _settings.PackAlgorithms) = (ScaleFactor, PackAlgorithms);
-        (_settings.UsePvrtcExtraPadding, _settings.PvrtcExtraPadding) = (UsePvrtcExtraPadding, PvrtcExtraPadding);
-        (_settings.UseDicing, _settings.NormalizeVertices, _settings.MaxVerticesCount) = (UseDicing, NormalizeVertices, MaxVerticesCount);
-        (_settings.DetectIdentical, _settings.ColorTolerance, _settings.AlphaTolerance) = (DetectIdentical, ColorTolerance, AlphaTolerance);
-        (_settings.CanCreateMultipleAtlases, _settings.AtlasCompression) = (CanCreateMultipleAtlases, AtlasCompression);
-        (_settings.AutoSyncFiles, _settings.UseResolutionInName) = (AutoSyncFiles, UseResolutionInName);
+        _settings.ShaderType = ShaderType;
+        _settings.CustomShader = CustomShader;
+        _settings.FixBilinearFiltering = FixBilinearFiltering;
+        _settings.BilinearFilteringPassCount = BilinearFilteringPassCount;
+        _settings.ScaleFactor = ScaleFactor;
+        _settings.PackAlgorithms = PackAlgorithms;
+        _settings.UsePvrtcExtraPadding = UsePvrtcExtraPadding;
+        _settings.PvrtcExtraPadding = PvrtcExtraPadding;
+        _settings.UseDicing = UseDicing;
+        _settings.NormalizeVertices = NormalizeVertices;
+        _settings.MaxVerticesCount = MaxVerticesCount;
+        _settings.DetectIdentical = DetectIdentical;
+        _settings.ColorTolerance = ColorTolerance;
+        _settings.AlphaTolerance = AlphaTolerance;
+        _settings.CanCreateMultipleAtlases = CanCreateMultipleAtlases;
+        _settings.AtlasCompression = AtlasCompression;
+        _settings.AutoSyncFiles = AutoSyncFiles;
+        _settings.UseResolutionInName = UseResolutionInName;
         _settings.IsInitialized = true;
     }
 }

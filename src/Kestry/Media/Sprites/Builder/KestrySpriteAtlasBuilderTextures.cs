@@ -49,7 +49,12 @@ public sealed partial class KestrySpriteAtlasBuilderTextureListContainer
     [GeneratedRegex(@"\d+|\D+")]
     private static partial Regex s_regex { get; }
 
-    public KestrySpriteAtlasBuilderTextureInfo this[int index] { get => TextureInfos[index]; set => TextureInfos[index] = value; }
+    public KestrySpriteAtlasBuilderTextureInfo this[int index]
+    {
+        get => TextureInfos[index];
+        set => TextureInfos[index] = value;
+    }
+
     public int Count => TextureInfos.Count;
 
     public bool Contains(string path) => TextureInfos.Exists(info => info.TexturePath == path);
@@ -83,10 +88,15 @@ public sealed partial class KestrySpriteAtlasBuilderTextureListContainer
     {
         MatchCollection runs1 = s_regex.Matches(string1), runs2 = s_regex.Matches(string2);
         int longest = runs1.Concat(runs2).Select(run => run.Length).DefaultIfEmpty().Max();
-        return string.Compare(GetNaturalString(runs1, longest), GetNaturalString(runs2, longest), StringComparison.CurrentCulture);
+        string natural1 = GetNaturalString(runs1, longest), natural2 = GetNaturalString(runs2, longest);
+        return string.Compare(natural1, natural2, StringComparison.CurrentCulture);
     }
 
     /// <param name="length">The number of digits to which each number is padded.</param>
-    public static string GetNaturalString(MatchCollection matches, int length) =>
-        string.Concat(matches.Select(run => int.TryParse(run.Value, out int number) ? number.ToString("D" + length) : run.Value));
+    public static string GetNaturalString(MatchCollection matches, int length)
+    {
+        return string.Concat(matches.Select(match => Pad(match.Value)));
+
+        string Pad(string run) => int.TryParse(run, out int number) ? number.ToString("D" + length) : run;
+    }
 }

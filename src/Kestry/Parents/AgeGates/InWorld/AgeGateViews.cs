@@ -29,7 +29,9 @@ public abstract class AgeGateView : AgeGates.AgeGateView
         AgeGate.CurrentChallengeType = GetChallengeType();
         AgeGate.MaxRetryCount = NumberOfFailsAllowed;
         var ui = Object.GetOrAddComponent<LegacyAgeGateViewUi>();
-        (ui.CloseButton, ui.FullScreenCloseButton, ui.LeavingAppDisclaimerText) = (CloseButton, FullScreenCloseButton, LeavingNote);
+        ui.CloseButton = CloseButton;
+        ui.FullScreenCloseButton = FullScreenCloseButton;
+        ui.LeavingAppDisclaimerText = LeavingNote;
         ConfigureChallenge();
         AgeGate.InitializeChallenge();
     }

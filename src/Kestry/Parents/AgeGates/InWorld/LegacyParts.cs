@@ -116,7 +116,13 @@ public sealed class LegacyAgeGateViewUi : Observer, IAgeGateViewUi
     public SceneObject? ChallengeMessage { get; set; }
 
     public bool ShowChallengeMessage { get; set => SetActive(ChallengeMessage, field = value); } = true;
-    public bool ShowCloseButton { get; set => SetActive(CloseButton != null ? CloseButton.Object : null, field = value); } = true;
+
+    public bool ShowCloseButton
+    {
+        get;
+        set => SetActive(CloseButton != null ? CloseButton.Object : null, field = value);
+    } = true;
+
     public bool ShowLeavingAppDisclaimer { get; set => SetActive(LeavingAppDisclaimerText, field = value); } = true;
     public bool ShowTitle { get; set => SetActive(Title, field = value); } = true;
 

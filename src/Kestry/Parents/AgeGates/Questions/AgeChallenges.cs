@@ -86,7 +86,8 @@ public sealed class MixedAudienceChallenge : AgeGateChallenge
     /// <remarks>There is no second attempt, because players could then enter other ages until they pass.</remarks>
     public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
     {
-        if (!IsValidResponse(value) || !int.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out int age)) return;
+        if (!IsValidResponse(value)) return;
+        if (!int.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out int age)) return;
         bool isAccepted = MinAge <= age && age <= MaxAge;
         if (isAccepted) SaveBirthYear(AgeGate.UserInfo, UserInfo.CurrentYear - age);
         Guard.Raise(callback, isAccepted ? AgeGateChallengeResponse.Success : AgeGateChallengeResponse.Fail);

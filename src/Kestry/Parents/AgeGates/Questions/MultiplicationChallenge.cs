@@ -34,7 +34,13 @@ public sealed class MultiplicationChallenge : AgeGateChallenge, IAnswerableChall
     /// <summary>Returns the number in the digits of the player's language.</summary>
     /// <remarks>Digits without a translation stay as they are.</remarks>
     public static string LocalizeNumber(int value) =>
-        string.Concat(value.ToString(CultureInfo.InvariantCulture).Select(static digit => AgeGateUtilities.GetLocalizedText($"AGEGATE_DIGIT_{digit}", null) is { Length: > 0 } text ? text : digit.ToString()));
+        string.Concat(value.ToString(CultureInfo.InvariantCulture).Select(LocalizeDigit));
+
+    private static string LocalizeDigit(char digit)
+    {
+        var text = AgeGateUtilities.GetLocalizedText($"AGEGATE_DIGIT_{digit}", null);
+        return string.IsNullOrEmpty(text) ? digit.ToString() : text;
+    }
 
     public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
     {

@@ -38,11 +38,16 @@ public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
     public static string CreatePrompt(string answer)
     {
         var prompt = SpellOut(answer, AgeGateUtilities.GetLocalizedText);
-        return CoreServices.Get<ILocalizationService>()?.LoadSystemTexts() is { } texts ? $"{prompt}\n{SpellOut(answer, texts.GetValueOrDefault)}".Trim() : prompt;
+        if (CoreServices.Get<ILocalizationService>()?.LoadSystemTexts() is not { } texts) return prompt;
+        return $"{prompt}\n{SpellOut(answer, texts.GetValueOrDefault)}".Trim();
     }
 
-    private static string SpellOut(string digits, Func<string, string, string?> getText) =>
-        string.Join(getText("AGEGATE_SEPARATOR", ", "), digits.Select(digit => $"AGEGATE_{digit}").Select(key => getText(key, key)).Where(static word => !string.IsNullOrEmpty(word))).Trim(' ', ',');
+    private static string SpellOut(string digits, Func<string, string, string?> getText)
+    {
+        var keys = digits.Select(static digit => $"AGEGATE_{digit}");
+        var words = keys.Select(key => getText(key, key)).Where(static word => !string.IsNullOrEmpty(word));
+        return string.Join(getText("AGEGATE_SEPARATOR", ", "), words).Trim(' ', ',');
+    }
 
     /// <summary>Ignores the input until it is complete.</summary>
     public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)

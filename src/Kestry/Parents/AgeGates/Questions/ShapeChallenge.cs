@@ -110,6 +110,8 @@ public readonly record struct AppImage(Texture? Image, Texture? Mask, string App
 {
     /// <summary>Parameters of the wrong type are ignored.</summary>
     public static AppImage From(Dictionary<string, object?>? parameters) => new(
-        parameters?.GetValueOrDefault(AgeGateChallengeParameters.Image) as Texture, parameters?.GetValueOrDefault(AgeGateChallengeParameters.Mask) as Texture,
-        parameters?.GetValueOrDefault(AgeGateChallengeParameters.AppName) as string ?? "", parameters?.GetValueOrDefault(AgeGateChallengeParameters.MessageDelay) as float?);
+        parameters?.GetValueOrDefault(AgeGateChallengeParameters.Image) as Texture,
+        parameters?.GetValueOrDefault(AgeGateChallengeParameters.Mask) as Texture,
+        parameters?.GetValueOrDefault(AgeGateChallengeParameters.AppName) as string ?? "",
+        parameters?.GetValueOrDefault(AgeGateChallengeParameters.MessageDelay) as float?);
 }

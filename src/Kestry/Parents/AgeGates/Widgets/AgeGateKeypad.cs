@@ -68,7 +68,11 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
     protected override void Update()
     {
         foreach (char typed in Input.TypedText)
-            if (_buttons.Find(button => button is AgeGateKeypadButton key && key.ButtonNumber == typed - '0') is { Object.ActiveInHierarchy: true } pressed) pressed.OnSubmit(new(EventSystem.Current));
+        {
+            int digit = typed - '0';
+            var pressed = _buttons.Find(button => button is AgeGateKeypadButton key && key.ButtonNumber == digit);
+            if (pressed is { Object.ActiveInHierarchy: true }) pressed.OnSubmit(new(EventSystem.Current));
+        }
     }
 
     private void OnOkButtonReleased(IKUIButton button) => Guard.Raise(OkButtonReleased);
@@ -86,7 +90,8 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
     /// <summary>Simulates a tap on a button. Does nothing if there is no such button.</summary>
     public void PressButton(int buttonId)
     {
-        if (buttonId < 0 || buttonId >= _buttons.Count || _buttons[buttonId] is not { } button || button == null) return;
+        if (buttonId < 0 || buttonId >= _buttons.Count) return;
+        if (_buttons[buttonId] is not { } button || button == null) return;
         var tap = new PointerEvent { EligibleForClick = true };
         KUIEventSystem.SetSelected(button.Object);
         button.OnPointerEnter(tap);

@@ -42,7 +42,15 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     public SceneObject? ChallengePromptText => _challengePromptText;
     public ExitGateTitleText? ExitGateTitle => _exitGateTitle;
 
-    public IEnumerable<KUIButton> ShownButtons => _keypad == null ? [] : _keypad.Buttons.OfType<KUIButton>().Where(static button => button != null && button.Object.ActiveInHierarchy);
+    public IEnumerable<KUIButton> ShownButtons
+    {
+        get
+        {
+            if (_keypad == null) return [];
+            var buttons = _keypad.Buttons.OfType<KUIButton>();
+            return buttons.Where(static button => button != null && button.Object.ActiveInHierarchy);
+        }
+    }
 
     /// <summary>Whether there is a field that shows the player's input and, after each answer, the result.</summary>
     public bool HasInputField => _userInputField != null && _userInputField.ActiveInHierarchy;

@@ -77,7 +77,9 @@ public sealed class ShakeButtonEffect : KUIButtonEffect
         if (!_isShaking) return;
         HorizontalShakeTimer += Clock.Delta * HorizontalShakeMultiplier % MathF.Tau;
         VerticalShakeTimer += Clock.Delta * VerticalShakeMultiplier % MathF.Tau;
-        CurrentPosition = InitialPosition + new Vector3(MathF.Cos(HorizontalShakeTimer) * HorizontalShakeDistance, MathF.Sin(VerticalShakeTimer) * VerticalShakeDistance, 0);
+        float x = MathF.Cos(HorizontalShakeTimer) * HorizontalShakeDistance;
+        float y = MathF.Sin(VerticalShakeTimer) * VerticalShakeDistance;
+        CurrentPosition = InitialPosition + new Vector3(x, y, 0);
         Transform.LocalPosition = CurrentPosition;
     }
 }

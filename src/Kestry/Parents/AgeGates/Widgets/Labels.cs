@@ -70,7 +70,8 @@ public sealed class ChallengePromptDebugUI : Component
     public void SetDebugDisplay(AgeGateChallenge challenge)
     {
         if (!Object.ActiveInHierarchy) return;
-        if (challenge is not AccessCodeChallenge && challenge is IAnswerableChallenge { Answer: { Length: > 0 } answer })
+        bool isSecret = challenge is AccessCodeChallenge;
+        if (!isSecret && challenge is IAnswerableChallenge { Answer: { Length: > 0 } answer })
         {
             if (_text != null) _text.Value = answer;
         }

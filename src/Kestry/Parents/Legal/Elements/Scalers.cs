@@ -74,8 +74,12 @@ public sealed class AdjustTextBasedOnLocale : Component
     protected override void OnWake()
     {
         if (_text == null || CoreServices.Get<ILocalizationService>()?.Locale is not { } locale) return;
-        var orientation = OrientationSpecificScaler.IsEqualToScreenOrientation(Orientation.Portrait) ? TextOrientationOptions.Portrait : TextOrientationOptions.Landscape;
-        if (_overrides.FirstOrDefault(data => data.LocaleId == locale.ID && data.Orientation == orientation) is not { } found) return;
-        (_text.Size, _text.MinSize, _text.MaxSize) = (found.FontSize, found.MinTextSize, found.MaxTextSize);
+        bool isPortrait = OrientationSpecificScaler.IsEqualToScreenOrientation(Orientation.Portrait);
+        var orientation = isPortrait ? TextOrientationOptions.Portrait : TextOrientationOptions.Landscape;
+        var found = _overrides.FirstOrDefault(data => data.LocaleId == locale.ID && data.Orientation == orientation);
+        if (found is null) return;
+        _text.Size = found.FontSize;
+        _text.MinSize = found.MinTextSize;
+        _text.MaxSize = found.MaxTextSize;
     }
 }

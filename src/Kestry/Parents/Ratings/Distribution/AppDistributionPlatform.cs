@@ -43,8 +43,11 @@ public abstract class AppDistributionPlatform
     {
         null => null,
         { Count: 0 } => "",
-        _ => "?" + string.Join('&', parameters.Select(static pair => $"{Uri.EscapeDataString(pair.Key)}={Uri.EscapeDataString(pair.Value)}"))
+        _ => "?" + string.Join('&', parameters.Select(Escape))
     };
+
+    private static string Escape(KeyValuePair<string, string> parameter) =>
+        $"{Uri.EscapeDataString(parameter.Key)}={Uri.EscapeDataString(parameter.Value)}";
 
     protected virtual void OpenPage(string appIdentifier, string query)
     {

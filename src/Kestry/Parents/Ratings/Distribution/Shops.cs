@@ -42,7 +42,8 @@ public sealed partial class AppleAppStore : AppDistributionPlatform
             Log.Warning($"Cannot open {appIdentifier} product page due to it already opening or being open.");
             return;
         }
-        if (RateThisAppManager.IsInstanceNull || !Uri.TryCreate(Configuration?.AppleLookupUrl + query, UriKind.Absolute, out var address)) return;
+        if (RateThisAppManager.IsInstanceNull) return;
+        if (!Uri.TryCreate(Configuration?.AppleLookupUrl + query, UriKind.Absolute, out var address)) return;
         s_openingApps.Add(appIdentifier);
         RateThisAppManager.Instance.StartTask(LookUp(appIdentifier, address, query));
     }
@@ -53,7 +54,9 @@ public sealed partial class AppleAppStore : AppDistributionPlatform
         try
         {
             yield return request.Send();
-            if (request.Result != WebResult.Success || TrackId().Match(request.Handler.Text) is not { Success: true } match) yield break;
+            if (request.Result != WebResult.Success) yield break;
+            var match = TrackId().Match(request.Handler.Text);
+            if (!match.Success) yield break;
             Open(BaseProductPageUri + match.Groups["TrackID"].Value + query);
             yield return Wait.Seconds(0.5f);
         }

@@ -23,7 +23,15 @@ internal sealed class AndroidDevice : IDevice
 {
     private const string PublisherName = "kestry", FolderName = ".KestryGameFiles", FileName = "internaldevice.json";
 
-    public bool IsInternal => Name.Contains(PublisherName, StringComparison.OrdinalIgnoreCase) || File.Exists(Path.Combine(App.UserFolder, FolderName, FileName));
+    public bool IsInternal
+    {
+        get
+        {
+            if (Name.Contains(PublisherName, StringComparison.OrdinalIgnoreCase)) return true;
+            return File.Exists(Path.Combine(App.UserFolder, FolderName, FileName));
+        }
+    }
+
     public string Name => Engine.Device.Name;
     public bool UseNetworkValidation => true;
     public void Log(string message) => Tracewell.Log(nameof(AndroidDevice), message);
@@ -67,5 +75,13 @@ internal static class Device
         s_request.Send();
     }
 
-    private static void LogStatus() => Current.Log(string.Format(CultureInfo.InvariantCulture, "Internal - Device: {0}, Network: {1}", Current.IsInternal, s_isConnectedToInternalNetwork));
+    private static void LogStatus()
+    {
+        var status = string.Format(
+            CultureInfo.InvariantCulture,
+            "Internal - Device: {0}, Network: {1}",
+            Current.IsInternal,
+            s_isConnectedToInternalNetwork);
+        Current.Log(status);
+    }
 }

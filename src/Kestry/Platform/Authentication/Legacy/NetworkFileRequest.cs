@@ -11,7 +11,8 @@ internal sealed class NetworkFileRequest
 
     public void Send()
     {
-        if (App.Reachability != Reachability.LocalNetwork || InternalDeviceSettings.Instance is not { Host: { Length: > 0 } host } settings)
+        var settings = App.Reachability == Reachability.LocalNetwork ? InternalDeviceSettings.Instance : null;
+        if (settings is not { Host: { Length: > 0 } host })
         {
             Guard.Raise(RequestComplete, false);
             return;
@@ -40,7 +41,8 @@ internal sealed class CertificateHandler(string publicKey) : Engine.CertificateH
         try
         {
             using var certificate = X509CertificateLoader.LoadCertificate(data);
-            return publicKey.Length > 0 && certificate.GetPublicKeyString().Equals(publicKey, StringComparison.OrdinalIgnoreCase);
+            if (publicKey.Length == 0) return false;
+            return certificate.GetPublicKeyString().Equals(publicKey, StringComparison.OrdinalIgnoreCase);
         }
         catch (CryptographicException)
         {

@@ -13,7 +13,8 @@ public abstract class FrameRateBenchmarkSettings
 /// <summary>
 /// A benchmark that makes its scene harder and harder to draw, until the frame rate falls below a threshold.
 /// </summary>
-public abstract class FrameRateBenchmarkBehaviour<TSettings> : BenchmarkBehaviour where TSettings : FrameRateBenchmarkSettings, new()
+public abstract class FrameRateBenchmarkBehaviour<TSettings> : BenchmarkBehaviour
+    where TSettings : FrameRateBenchmarkSettings, new()
 {
     [Authored] private FrameRateStatistics? _statistics = null;
 

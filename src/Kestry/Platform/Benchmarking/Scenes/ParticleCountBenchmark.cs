@@ -40,7 +40,8 @@ public sealed class ParticleCountBenchmarkBehaviour : FrameRateBenchmarkBehaviou
         if (_system is null)
         {
             _system = Objects.Copy(Settings.ParticleSystem);
-            _system.MaxCount = (int)Math.Min(int.MaxValue, ((long)Device.MemoryMegabytes << 20) / ParticleSystem.RecordSize / MemoryDivisor);
+            long maxCount = ((long)Device.MemoryMegabytes << 20) / ParticleSystem.RecordSize / MemoryDivisor;
+            _system.MaxCount = (int)Math.Min(int.MaxValue, maxCount);
             _system.StartLifetime = new(EndlessLifetime);
             _system.Emit(Settings.InitialParticleCount);
         }

@@ -77,6 +77,7 @@ public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<
     {
         float depth = (_camera.Far - _camera.Near) * Dice.Value;
         float height = 2 * _camera.HalfHeight(depth), width = height * _camera.Aspect;
-        return _camera.Transform.ToWorld(new(Dice.Range(-width / 2, width / 2), Dice.Range(-height / 2, height / 2), depth));
+        float x = Dice.Range(-width / 2, width / 2), y = Dice.Range(-height / 2, height / 2);
+        return _camera.Transform.ToWorld(new(x, y, depth));
     }
 }

@@ -19,7 +19,12 @@ public class PermissionsGuide : View
     protected override void OnWake()
     {
         base.OnWake();
-        if (CameraManager.Instance.GUICamera is { } camera) Arrange(Permissions.NativePopupBounds, Permissions.NativeOkButtonBounds, camera.ViewportToWorld(Vector3.Zero), camera.ViewportToWorld(Vector3.One));
+        if (CameraManager.Instance.GUICamera is { } camera)
+        {
+            var low = camera.ViewportToWorld(Vector3.Zero);
+            var high = camera.ViewportToWorld(Vector3.One);
+            Arrange(Permissions.NativePopupBounds, Permissions.NativeOkButtonBounds, low, high);
+        }
         if (FlowManager.IsInstanceNull) OnViewLoaded([]);
     }
 

@@ -77,7 +77,8 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
 
     public override void OnItemContainerTouchEnd(ItemContainer container)
     {
-        bool isStop = _wasStoppedByTouch && IgnoreTapOnScrollingMomentum && container.TouchSubState == ItemContainerTouchSubStates.TouchTap;
+        bool isTap = container.TouchSubState == ItemContainerTouchSubStates.TouchTap;
+        bool isStop = _wasStoppedByTouch && IgnoreTapOnScrollingMomentum && isTap;
         _wasStoppedByTouch = false;
         if (isStop || IsScrollingMomentum && IsScrollControllerMoved)
             IsItemContainerTouched = IsItemContainerDragged = false;

@@ -18,7 +18,11 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
     /// A slow drag of at least this length moves the list to the next item. Given as a fraction of
     /// <see cref="ScrollItemController.GetSelectedItemSpace"/>.
     /// </summary>
-    public float ScrollThreshold { get; set => field = value <= 0 ? MinScrollThreshold : Math.Min(value, MaxScrollThreshold); } = controller.ScrollThreshold;
+    public float ScrollThreshold
+    {
+        get;
+        set => field = value <= 0 ? MinScrollThreshold : Math.Min(value, MaxScrollThreshold);
+    } = controller.ScrollThreshold;
 
     public override bool OnScrollTouchStart(ScrollTouchController touch)
     {
@@ -45,7 +49,10 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
         float distance = Axis.Along(touch.DragPositionOffSet - ScrollStartPosition);
         if (time > 0 && Math.Abs(distance) / time >= VelocityThreshold) return Math.Sign(distance);
         distance = Axis.Along(touch.DragPositionOffSet - _beginPosition);
-        return Math.Abs(distance) > touch.Tolerance && Math.Abs(distance) >= ScrollItemController.GetSelectedItemSpace() * ScrollThreshold ? Math.Sign(distance) : 0;
+        float length = Math.Abs(distance);
+        bool isDrag = length > touch.Tolerance;
+        bool isSlide = isDrag && length >= ScrollItemController.GetSelectedItemSpace() * ScrollThreshold;
+        return isSlide ? Math.Sign(distance) : 0;
     }
 
     public override void StopScroll()

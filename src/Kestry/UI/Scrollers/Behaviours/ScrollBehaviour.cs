@@ -402,7 +402,8 @@ public class ScrollBehaviour(ScrollItemController controller)
             list.Place(leaving, Axis.Along(neighbour.Center) - direction * distance);
             float offset = list.AlongOf(leaving) - Axis.Along(listPosition);
             list.ScrollItemContainersOffset[leaving] = Axis.MoveTo(list.ScrollItemContainersOffset[leaving], offset);
-            (TopIndex, BottomIndex) = upwards ? (list.GetNextIndex(leaving), leaving) : (leaving, list.GetPreviousIndex(leaving));
+            TopIndex = upwards ? list.GetNextIndex(leaving) : leaving;
+            BottomIndex = upwards ? leaving : list.GetPreviousIndex(leaving);
         }
     }
 }

@@ -88,7 +88,8 @@ public class DraggableItemContainer : ItemContainer
             return;
         }
         if (IsAnimating || TouchSubState == ItemContainerTouchSubStates.TouchTap) return;
-        if (!HasBeenCloned && ScrollController is { } list && (list.IsItemControllerMoved || list.IsScrollingMomentum)) return;
+        bool isScrolling = ScrollController is { IsItemControllerMoved: true } or { IsScrollingMomentum: true };
+        if (!HasBeenCloned && isScrolling) return;
         CurrentTouchedPosition = PointUnder(touch);
         // The container was dragged out, so it stays with the touch, whatever happens to the tray.
         if (HasBeenCloned)
@@ -102,7 +103,8 @@ public class DraggableItemContainer : ItemContainer
         }
         var axis = new ScrollAxis(IsVertical);
         float tolerance = IsVertical ? DragDeltaTolerance.X : DragDeltaTolerance.Y;
-        if (ItemContainersManager == null || !(Math.Abs(axis.Across(CurrentTouchedPosition - LastTouchedPosition)) > tolerance)) return;
+        bool isDraggedOut = Math.Abs(axis.Across(CurrentTouchedPosition - LastTouchedPosition)) > tolerance;
+        if (ItemContainersManager == null || !isDraggedOut) return;
         (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
         Guard.Raise(_itemDraggedOut, this);
         if (IsDragging()) Clone(Object);                     // a handler may have cancelled the touch

@@ -24,12 +24,17 @@ public class DraggableItemContainerManager : Component
         var copy = Objects.Copy(objToClone, Transform);
         var container = copy.Need<ItemContainer>();
         copy.Name = objToClone.Name;
-        (copy.Transform.LocalPosition, copy.Transform.LocalScale) = (objToClone.Transform.LocalPosition, objToClone.Transform.LocalScale);
+        copy.Transform.LocalPosition = objToClone.Transform.LocalPosition;
+        copy.Transform.LocalScale = objToClone.Transform.LocalScale;
         if (source.ScrollDataItem is { } item && item != null)
         {
             SwapDisplayedObjects(source, container);
-            (container.ScrollDataItem, container.ItemID, container.DetectButtons) = (item, source.ItemID, source.DetectButtons);
-            (container.SfxTouchBegin, container.SfxTouchEnded, container.SfxTap) = (source.SfxTouchBegin, source.SfxTouchEnded, source.SfxTap);
+            container.ScrollDataItem = item;
+            container.ItemID = source.ItemID;
+            container.DetectButtons = source.DetectButtons;
+            container.SfxTouchBegin = source.SfxTouchBegin;
+            container.SfxTouchEnded = source.SfxTouchEnded;
+            container.SfxTap = source.SfxTap;
             container.ScrollController = source.ScrollController;
             if (ScrollController is DraggableScrollItemController tray)
                 container.HandleMultipleTouch = tray.HandleMultipleTouches;

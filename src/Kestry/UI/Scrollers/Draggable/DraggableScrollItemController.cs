@@ -31,9 +31,12 @@ public class DraggableScrollItemController : ScrollItemController
             base.CreateItemContainer(name);
             return;
         }
-        var container = Objects.New(name, ItemContainersManager == null ? Transform : ItemContainersManager.Transform).Add<DraggableItemContainer>();
-        (container.DragDeltaTolerance, container.ItemContainersManager) = (ItemDragDeltaTolerance, ItemContainersManager);
-        (container.AutoDestroy, container.HandleTouchesOutOfBounds) = (AutoDestroyDraggableItemContainer, HandleTouchesOutOfBounds);
+        var parent = ItemContainersManager == null ? Transform : ItemContainersManager.Transform;
+        var container = Objects.New(name, parent).Add<DraggableItemContainer>();
+        container.DragDeltaTolerance = ItemDragDeltaTolerance;
+        container.ItemContainersManager = ItemContainersManager;
+        container.AutoDestroy = AutoDestroyDraggableItemContainer;
+        container.HandleTouchesOutOfBounds = HandleTouchesOutOfBounds;
         Adopt(container);
     }
 

@@ -32,8 +32,11 @@ public class DroppedItem : Component
         drop.Transform.SetParent(Transform, keepWorld: false);
         drop.Transform.LocalPosition = Vector3.Zero;
 
-        var transformable = Object.InChildren<TransformableController>(inactive: true) ?? Object.Add<TransformableController>();
-        (transformable.SfxTouchBegin, transformable.SfxTouchEnd, transformable.TouchPriority) = (SfxTouchBegin, SfxTouchEnd, TouchPriority);
+        var transformable =
+            Object.InChildren<TransformableController>(inactive: true) ?? Object.Add<TransformableController>();
+        transformable.SfxTouchBegin = SfxTouchBegin;
+        transformable.SfxTouchEnd = SfxTouchEnd;
+        transformable.TouchPriority = TouchPriority;
         transformable.UpdateTouchHandlerProperties();
         return true;
     }
@@ -60,12 +63,15 @@ public class DroppedItem : Component
         else if (drop.InChildren<Collider2D>(inactive: true) is { } flat)
         {
             var own = Object.Add<BoxCollider2D>();
-            (own.Size, own.Offset) = (flat is BoxCollider2D box ? box.Size * scale.XY() : flat.Bounds.Size.XY(), flat.Offset);
+            own.Size = flat is BoxCollider2D box ? box.Size * scale.XY() : flat.Bounds.Size.XY();
+            own.Offset = flat.Offset;
         }
         else if (drop.InChildren<Collider>(inactive: true) is { } solid)
         {
             var own = Object.Add<BoxCollider>();
-            (own.Size, own.Center) = solid is BoxCollider box ? (box.Size * scale, box.Center) : (solid.Bounds.Size, solid.Bounds.Center - drop.Transform.Position);
+            var box = solid as BoxCollider;
+            own.Size = box is null ? solid.Bounds.Size : box.Size * scale;
+            own.Center = box is null ? solid.Bounds.Center - drop.Transform.Position : box.Center;
         }
         else Log.Error("DroppedItem has no Collider !", this);
     }

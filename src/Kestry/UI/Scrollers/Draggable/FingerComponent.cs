@@ -55,6 +55,8 @@ public class FingerComponent : Component
 
     private void FollowTouch()
     {
-        if (IsActive && (_camera != null ? _camera : Camera.Main) is { } camera && Input.Devices.Touches.TryGetValue(FingerId, out var position)) Transform.Position = camera.PointUnder(position, Position);
+        if (!IsActive || !Input.Devices.Touches.TryGetValue(FingerId, out var position)) return;
+        var camera = _camera != null ? _camera : Camera.Main;
+        if (camera is not null) Transform.Position = camera.PointUnder(position, Position);
     }
 }

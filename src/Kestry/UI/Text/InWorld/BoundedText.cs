@@ -89,10 +89,11 @@ public class BoundedText : Component
         var text = label.Value;
         label.Value = Wrap();
         if (!IsMultiline) label.Value = label.Value.Replace('\n', ' ');
-        else
-            while (available.Y < sizes.Height && label.CharacterSize > CharacterSizeMin && MultilineCharacterSizeStep > 0)
+        else if (MultilineCharacterSizeStep > 0)
+            while (available.Y < sizes.Height && label.CharacterSize > CharacterSizeMin)
             {
-                label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize - Math.Min(MultilineCharacterSizeStep, label.CharacterSize / 10));
+                float step = Math.Min(MultilineCharacterSizeStep, label.CharacterSize / 10);
+                label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize - step);
                 label.Value = Wrap();
             }
         if (sizes.Width is var width && width > available.X)

@@ -36,11 +36,20 @@ public class LocalizedFontText : Component
         _originalPosition = Transform.LocalPosition;
         (_textMesh, _boundedText) = (Get<TextMesh>(), Get<BoundedText>());
         if (_textMesh is null) return;
-        (_initialFont, _initialSize, _initialSizeMin) = (_textMesh.Font, _textMesh.CharacterSize, _boundedText?.CharacterSizeMin ?? 0);
+        _initialFont = _textMesh.Font;
+        _initialSize = _textMesh.CharacterSize;
+        _initialSizeMin = _boundedText?.CharacterSizeMin ?? 0;
         UpdateFont();
     }
 
-    private LocalizedFont? Replacement => CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service ? service.GetFont(locale, _initialFont) : null;
+    private LocalizedFont? Replacement
+    {
+        get
+        {
+            var service = CoreServices.Get<ILocalizationService>();
+            return service?.Locale is { } locale ? service.GetFont(locale, _initialFont) : null;
+        }
+    }
 
     /// <summary>Applies the font and the size for the player's language.</summary>
     /// <remarks>The size is always calculated from the label's original size.</remarks>
@@ -52,7 +61,8 @@ public class LocalizedFontText : Component
         _textMesh.Font = replacement?.Font ?? _initialFont;
         Resize(_initialSize * (replacement?.Scale ?? 1), _initialSizeMin * (replacement?.Scale ?? 1));
         Transform.LocalScale = DefaultObjectScale;
-        Transform.LocalPosition = replacement is not null && replacement.Font != _initialFont ? _originalPosition + replacement.Offset : _originalPosition;
+        bool isReplaced = replacement is not null && replacement.Font != _initialFont;
+        Transform.LocalPosition = isReplaced ? _originalPosition + replacement!.Offset : _originalPosition;
     }
 
     /// <summary>Only has an effect in languages that need a different font.</summary>

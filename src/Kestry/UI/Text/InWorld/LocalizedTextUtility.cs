@@ -19,7 +19,8 @@ public static class LocalizedTextUtility
     public static string FormatMultiline(string text, float lineWidth, Func<string, float> widthCalculator)
     {
         Check(text, lineWidth, widthCalculator);
-        return string.Join('\n', text.Split('\n').Select(paragraph => JoinLines(SplitLines(paragraph, lineWidth, widthCalculator))));
+        var paragraphs = text.Split('\n').Select(paragraph => SplitLines(paragraph, lineWidth, widthCalculator));
+        return string.Join('\n', paragraphs.Select(JoinLines));
     }
 
     public static string JoinLines(IEnumerable<string> lines)
@@ -31,7 +32,9 @@ public static class LocalizedTextUtility
     public static List<string> SplitLines(string text, float lineWidth, Func<string, float> widthCalculator)
     {
         Check(text, lineWidth, widthCalculator);
-        var separator = CoreServices.Get<ILocalizationService>()?.Locale is { } locale && LanguagesThatDontUseSpaces.Contains(locale.ID) ? "" : Space;
+        var locale = CoreServices.Get<ILocalizationService>()?.Locale;
+        bool usesSpaces = locale is null || !LanguagesThatDontUseSpaces.Contains(locale.ID);
+        var separator = usesSpaces ? Space : "";
         var lines = new List<string>();
         var line = new StringBuilder();
         float width = 0;
@@ -89,7 +92,8 @@ public static class LocalizedTextUtility
     }
 
     private static bool IsClosingPunctuation(char c) =>
-        char.GetUnicodeCategory(c) is UnicodeCategory.ClosePunctuation or UnicodeCategory.FinalQuotePunctuation || ".,;:!?…、。，．！？：；".Contains(c);
+        ".,;:!?…、。，．！？：；".Contains(c)
+        || char.GetUnicodeCategory(c) is UnicodeCategory.ClosePunctuation or UnicodeCategory.FinalQuotePunctuation;
 
     private static void Check(string text, float lineWidth, Func<string, float> widthCalculator)
     {

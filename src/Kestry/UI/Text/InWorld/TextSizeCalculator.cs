@@ -19,7 +19,8 @@ public sealed partial class TextSizeCalculator(TextMesh textMesh)
     {
         if (string.IsNullOrEmpty(text)) return 0;
         if (textMesh.RichText) text = Tags().Replace(text, "");
-        return TextMesh.Measure(text, textMesh.Font, textMesh.CharacterSize, textMesh.Style).X * Math.Abs(textMesh.Transform.WorldScale.X);
+        float width = TextMesh.Measure(text, textMesh.Font, textMesh.CharacterSize, textMesh.Style).X;
+        return width * Math.Abs(textMesh.Transform.WorldScale.X);
     }
 
     /// <summary>Matches only complete tags: a "&lt;" without an end is normal text.</summary>

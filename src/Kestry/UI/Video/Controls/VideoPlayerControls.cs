@@ -167,7 +167,8 @@ public sealed class VideoPlayerControls : Component
     private void OnPauseButtonReleased()
     {
         _isPaused = !_isPaused;
-        SetButtonSprites(_pauseButton, _isPaused ? _playButtonIdleSprite : _pauseButtonIdleSprite, _isPaused ? _playButtonPressedSprite : _pauseButtonPressedSprite);
+        if (_isPaused) SetButtonSprites(_pauseButton, _playButtonIdleSprite, _playButtonPressedSprite);
+        else SetButtonSprites(_pauseButton, _pauseButtonIdleSprite, _pauseButtonPressedSprite);
         if (_isPaused) Guard.Raise(PauseAction);
         else Guard.Raise(ResumeAction);
     }
@@ -176,8 +177,25 @@ public sealed class VideoPlayerControls : Component
 
     public Sprite? SkipButtonIdleSprite { set => SetButtonSprites(_skipButton, value, null); }
     public Sprite? SkipButtonPressedSprite { set => SetButtonSprites(_skipButton, null, value); }
-    public Sprite? PauseButtonIdleSprite { set => SetButtonSprites(_pauseButton, _pauseButtonIdleSprite = value ?? _pauseButtonIdleSprite, null); }
-    public Sprite? PauseButtonPressedSprite { set => SetButtonSprites(_pauseButton, null, _pauseButtonPressedSprite = value ?? _pauseButtonPressedSprite); }
+
+    public Sprite? PauseButtonIdleSprite
+    {
+        set
+        {
+            _pauseButtonIdleSprite = value ?? _pauseButtonIdleSprite;
+            SetButtonSprites(_pauseButton, _pauseButtonIdleSprite, null);
+        }
+    }
+
+    public Sprite? PauseButtonPressedSprite
+    {
+        set
+        {
+            _pauseButtonPressedSprite = value ?? _pauseButtonPressedSprite;
+            SetButtonSprites(_pauseButton, null, _pauseButtonPressedSprite);
+        }
+    }
+
     public Sprite? PlayButtonIdleSprite { set => _playButtonIdleSprite = value ?? _playButtonIdleSprite; }
     public Sprite? PlayButtonPressedSprite { set => _playButtonPressedSprite = value ?? _playButtonPressedSprite; }
 

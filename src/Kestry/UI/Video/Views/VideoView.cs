@@ -54,8 +54,15 @@ public class VideoView : View
         if (Resource is { GLClearOnClose: true } resource) ClearRenderBuffer(true, true, resource.ClearOnCloseColor);
     }
 
-    public void Play(VideoResource? resource) =>
-        KestryVideoPlayer.TriggerVideoView(resource, new VideoPlayerCallbacks { PlaybackCompleted = OnVideoCompleted, PlaybackSkipped = OnVideoSkipped });
+    public void Play(VideoResource? resource)
+    {
+        var callbacks = new VideoPlayerCallbacks
+        {
+            PlaybackCompleted = OnVideoCompleted,
+            PlaybackSkipped = OnVideoSkipped
+        };
+        KestryVideoPlayer.TriggerVideoView(resource, callbacks);
+    }
 
     protected virtual void OnVideoCompleted(VideoResource? resource) => Continue();
     protected virtual void OnVideoSkipped(VideoResource? resource) => Continue();

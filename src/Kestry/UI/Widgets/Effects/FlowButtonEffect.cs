@@ -13,7 +13,11 @@ public class FlowButtonEffect : KUIButtonEffect
 
     /// <summary>Key of the action.</summary>
     /// <remarks>The remote configuration can replace it. Setting this property discards such a replacement.</remarks>
-    public string Action { get => _remoteAction.Length > 0 ? _remoteAction : _action; set => (_action, _remoteAction) = (value, ""); }
+    public string Action
+    {
+        get => _remoteAction.Length > 0 ? _remoteAction : _action;
+        set => (_action, _remoteAction) = (value, "");
+    }
 
     protected override void OnButtonReleased(IKUIButton button)
     {
@@ -21,13 +25,15 @@ public class FlowButtonEffect : KUIButtonEffect
         if (Action.Length == 0)
             Log.WarnOnce($"{Name}: the FlowButtonEffect has no \"_action\", so the button opens nothing");
         // The remote configuration may name an action that does not exist. The button then triggers its own action.
-        TriggerFlowAction(!FlowManager.IsInstanceNull && FlowManager.Instance.HasAction(Action) ? Action : _action, Parameters);
+        bool isKnown = !FlowManager.IsInstanceNull && FlowManager.Instance.HasAction(Action);
+        TriggerFlowAction(isKnown ? Action : _action, Parameters);
     }
 
     protected override void OnConfigurationUpdated(KestryUIConfiguration configuration)
     {
         base.OnConfigurationUpdated(configuration);
-        if (configuration.ButtonEffectsSettings.TryGetValue(ConfigID, out var settings) && settings.FlowAction.Length > 0) _remoteAction = settings.FlowAction;
+        if (!configuration.ButtonEffectsSettings.TryGetValue(ConfigID, out var settings)) return;
+        if (settings.FlowAction.Length > 0) _remoteAction = settings.FlowAction;
     }
 
     public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters) =>

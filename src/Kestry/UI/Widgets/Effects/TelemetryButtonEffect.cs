@@ -42,6 +42,7 @@ public class TelemetryButtonEffect : KUIButtonEffect
     {
         // A toggle raises this event before it changes its value, so log the opposite of the current value.
         if (Button is KUIToggle toggle) Parameters[Toggled] = (!toggle.Value).ToString();
-        KestryTelemetry.LogEvent((_prependUserType ? UserType + TokenDelimiter : "") + _eventName + StateDelimiter + eventType, Parameters, _ignoreWhitelist);
+        var userType = _prependUserType ? UserType + TokenDelimiter : "";
+        KestryTelemetry.LogEvent(userType + _eventName + StateDelimiter + eventType, Parameters, _ignoreWhitelist);
     }
 }

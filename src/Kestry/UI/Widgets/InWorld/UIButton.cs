@@ -120,7 +120,7 @@ public class UIButton : BaseTouchable, IButton
         if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI"))
             BaseTouchComponent.MakeCollidersTriggers(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
-        // If both buttons received touches, their areas would differ. At its edge, the button would sink and do nothing.
+        // If both buttons received touches, the button would sink at its edge, but do nothing: their areas differ.
         _screenButton = Object.Get<IKUIButton>();
         if (_screenButton is not null) _screenButton.Released += OnScreenButtonReleased;
         else ButtonCtrl.RegisterTouchComponent(_touchPriority);

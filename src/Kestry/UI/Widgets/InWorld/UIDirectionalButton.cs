@@ -23,7 +23,8 @@ public class UIDirectionalButton : BaseTouchable, ITouchable
 
     protected override void OnStart()
     {
-        _touchableComponent = new TouchableComponent(this, SwallowsTouches) { TouchHandler = { HandleMultipleTouch = UseMultiTouches } };
+        _touchableComponent = new TouchableComponent(this, SwallowsTouches);
+        _touchableComponent.TouchHandler.HandleMultipleTouch = UseMultiTouches;
         _touchableComponent.RegisterTouchComponent(TouchPriority);
     }
 
@@ -60,7 +61,8 @@ public class UIDirectionalButton : BaseTouchable, ITouchable
     public void UpdateDirection(Vector3 point)
     {
         var bounds = Object.Need<Collider>().Bounds;
-        var direction = !bounds.Contains(point.WithZ(bounds.Center.Z)) ? UIButtonDirection.None : point.X < bounds.Center.X ? UIButtonDirection.Left : UIButtonDirection.Right;
+        var direction = point.X < bounds.Center.X ? UIButtonDirection.Left : UIButtonDirection.Right;
+        if (!bounds.Contains(point.WithZ(bounds.Center.Z))) direction = UIButtonDirection.None;
         if (direction == CurrentDirection) return;
         Log.Info($"Dir: {direction}");
         if (direction == UIButtonDirection.Left) ButtonLeft!.OnButtonDown();

@@ -53,7 +53,11 @@ public class UIPanel : Observer
     /// </summary>
     private Vector3 CurrentPosition
     {
-        get => !IsLocal ? Transform.Position : Transform is LayoutRect rect ? rect.AnchoredPosition3 : Transform.LocalPosition;
+        get
+        {
+            if (!IsLocal) return Transform.Position;
+            return Transform is LayoutRect rect ? rect.AnchoredPosition3 : Transform.LocalPosition;
+        }
         set
         {
             if (!IsLocal) Transform.Position = value;
@@ -140,8 +144,11 @@ public class UIPanel : Observer
             CurrentPosition = TargetPosition;
             return;
         }
-        var (from, euler) = IsLocal ? (Transform.LocalPosition, Transform.LocalEuler) : (Transform.Position, Transform.Euler);
-        CurrentAnimation = InterpolationAnimation.InterpolateObject(Object, from + TargetPosition - CurrentPosition, euler, Transform.LocalScale, duration, _easeType,
+        var from = IsLocal ? Transform.LocalPosition : Transform.Position;
+        var to = from + TargetPosition - CurrentPosition;
+        var euler = IsLocal ? Transform.LocalEuler : Transform.Euler;
+        CurrentAnimation = InterpolationAnimation.InterpolateObject(
+            Object, to, euler, Transform.LocalScale, duration, _easeType,
             InterpolationCompleteDelegate, canPause, useUnscaledTime);
         CurrentAnimation.IsLocal = IsLocal;
         CurrentAnimation.StartAnimation();

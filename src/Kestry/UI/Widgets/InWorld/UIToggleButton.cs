@@ -64,7 +64,8 @@ public class UIToggleButton : BaseTouchable, IButton
         Initialized = true;
         ButtonCtrl = new ButtonComponent(this);
         ButtonCtrl.RegisterTouchComponent(TouchPriority);
-        (ButtonCtrl.TouchHandler.SwallowsTouches, ButtonCtrl.TouchHandler.HandleMultipleTouch) = (SwallowsTouches, UseMultiTouches);
+        ButtonCtrl.TouchHandler.SwallowsTouches = SwallowsTouches;
+        ButtonCtrl.TouchHandler.HandleMultipleTouch = UseMultiTouches;
         AnimatedSprite = Get<KestryAnimatedSprite>();
         if (Sprite == null) Sprite = Get<KestrySprite>();
     }

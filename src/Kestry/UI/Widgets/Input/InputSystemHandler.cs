@@ -12,7 +12,8 @@ public interface IInputSystemController
 /// <remarks>When it is removed, the previous one is enabled again.</remarks>
 public static class InputSystemHandler
 {
-    private static readonly Dictionary<string, IInputSystemController> s_registeredInputSystems = new(StringComparer.Ordinal);
+    private static readonly Dictionary<string, IInputSystemController> s_registeredInputSystems =
+        new(StringComparer.Ordinal);
     private static readonly Stack<string> s_idStack = new();
     private static IInputSystemController? s_defaultInputSystem;
 
@@ -53,8 +54,11 @@ public static class InputSystemHandler
         Push(controller);
     }
 
-    private static bool CanRegister(IInputSystemController controller) =>
-        !string.IsNullOrEmpty(controller.Id) && !s_registeredInputSystems.ContainsKey(controller.Id) && !s_registeredInputSystems.ContainsValue(controller);
+    private static bool CanRegister(IInputSystemController controller)
+    {
+        if (string.IsNullOrEmpty(controller.Id) || s_registeredInputSystems.ContainsKey(controller.Id)) return false;
+        return !s_registeredInputSystems.ContainsValue(controller);
+    }
 
     /// <summary>Removes a controller.</summary>
     /// <remarks>If a different controller is registered under the same ID, that one stays registered.</remarks>
