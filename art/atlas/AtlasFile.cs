@@ -8,8 +8,8 @@ using Kestry.Sprites.Builder;
 namespace Atlas;
 
 /// <summary>
-/// The template file of an atlas. It contains the settings of the builder, which are written by hand, and the generated sprites. The pages are in a folder
-/// with the name of the atlas.
+/// The template file of an atlas. It contains the settings of the builder, which are written by hand, and the generated
+/// sprites. The pages are in a folder with the name of the atlas.
 /// </summary>
 public sealed class AtlasFile
 {
@@ -21,14 +21,19 @@ public sealed class AtlasFile
 
     public AtlasFile(string contentFolder, string path)
     {
-        (_contentFolder, _path, _name, _file) = (contentFolder, path, Path.GetFileName(path), Path.Combine(contentFolder, path + ".template.json"));
-        var components = File.Exists(_file) ? JsonNode.Parse(File.ReadAllText(_file), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!["components"]!.AsArray() : [];
-        _settings = (JsonObject?)components.FirstOrDefault(component => (string?)component!["type"] == nameof(KestrySpriteAtlasBuilder))?.DeepClone() ?? new() { ["type"] = nameof(KestrySpriteAtlasBuilder) };
+        _contentFolder = contentFolder;
+        _path = path;
+        _name = Path.GetFileName(path);
+        _file = Path.Combine(contentFolder, path + ".template.json");
+        _settings = ReadSettings() ?? new() { ["type"] = nameof(KestrySpriteAtlasBuilder) };
 
-        // Loads the settings as content, from a temporary content root, so that they support everything that content files do.
+        // Loads the settings as content, from a temporary content root, so that they support everything that content
+        // files do.
         var temporaryRoot = Directory.CreateTempSubdirectory();
         var previousRoot = Files.Root;
-        File.WriteAllText(Path.Combine(temporaryRoot.CreateSubdirectory("room").FullName, _name + ".template.json"), new JsonObject { ["name"] = _name, ["components"] = new JsonArray(_settings.DeepClone()) }.ToJsonString());
+        var template = new JsonObject { ["name"] = _name, ["components"] = new JsonArray(_settings.DeepClone()) };
+        var room = temporaryRoot.CreateSubdirectory("room").FullName;
+        File.WriteAllText(Path.Combine(room, _name + ".template.json"), template.ToJsonString());
         Files.Root = temporaryRoot.FullName;
         _builder = Resources.Load<KestrySpriteAtlasBuilder>(_name) ?? throw new InvalidDataException($"{_file} could not be loaded.");
         Files.Root = previousRoot;
@@ -37,14 +42,30 @@ public sealed class AtlasFile
         _builder.Initialize();
     }
 
+    /// <summary>Returns null for a new atlas.</summary>
+    private JsonObject? ReadSettings()
+    {
+        if (!File.Exists(_file)) return null;
+        var options = new JsonDocumentOptions
+        {
+            CommentHandling = JsonCommentHandling.Skip,
+            AllowTrailingCommas = true
+        };
+        var components = JsonNode.Parse(File.ReadAllText(_file), null, options)!["components"]!.AsArray();
+        var builder = components.FirstOrDefault(static c => (string?)c!["type"] == nameof(KestrySpriteAtlasBuilder));
+        return (JsonObject?)builder?.DeepClone();
+    }
+
     /// <summary>
-    /// Adds the images of a folder. If <c>AutoSyncFiles</c> is set, also adds new images from the folders of the atlas, and removes images that were deleted.
+    /// Adds the images of a folder. If <c>AutoSyncFiles</c> is set, also adds new images from the folders of the atlas,
+    /// and removes images that were deleted.
     /// </summary>
     public void Find(string? folder)
     {
         foreach (var textures in _builder.TextureGroupInfoContainers.Prepend(_builder.TextureInfoContainer))
         {
-            var folders = textures.TextureInfos.Select(info => Path.GetDirectoryName(info.TexturePath)!).Distinct().ToList();
+            var images = textures.TextureInfos.Select(static info => info.TexturePath);
+            var folders = images.Select(static image => Path.GetDirectoryName(image)!).Distinct().ToList();
             if (!_builder.Settings.AutoSyncFiles) folders.Clear();
             else textures.TextureInfos.RemoveAll(static info => !File.Exists(info.TexturePath));
             if (folder is not null && textures == _builder.TextureInfoContainer) folders.Add(folder.TrimEnd('/'));
@@ -69,26 +90,41 @@ public sealed class AtlasFile
         var descriptions = new List<string>();
         foreach (var resolution in resolutions)
         {
-            var suffixes = resolution.Pages.Select((_, i) => _builder.Settings.UseResolutionInName ? resolution.Source + (i > 0 ? $"-{i + 1}" : "") : $"{++pageNumber}").ToArray();
+            var suffixes = resolution.Pages.Select((_, i) => SuffixOf(resolution, i)).ToArray();
             for (int i = 0; i < suffixes.Length; i++) WritePage(resolution.Pages[i], suffixes[i]);
-            foreach (var sprite in resolution.Sprites) sprite.Material = $"{_path}/{_name}Page{suffixes[int.Parse(sprite.Material, CultureInfo.InvariantCulture)]}";
+            foreach (var sprite in resolution.Sprites)
+            {
+                int page = int.Parse(sprite.Material, CultureInfo.InvariantCulture);
+                sprite.Material = $"{_path}/{_name}Page{suffixes[page]}";
+            }
             descriptions.Add(Serialize(resolution));
         }
-        File.WriteAllText(_file, Serialize(descriptions, resolutions.SelectMany(static resolution => resolution.Sprites).Select(static sprite => sprite.Name).Distinct()));
-        return resolutions.SelectMany(static resolution => resolution.Source.Atlases.Select(atlas => $"{resolution.Source} {atlas}"));
+        var sprites = resolutions.SelectMany(static resolution => resolution.Sprites);
+        File.WriteAllText(_file, Serialize(descriptions, sprites.Select(static sprite => sprite.Name).Distinct()));
+        return resolutions.SelectMany(static resolution =>
+            resolution.Source.Atlases.Select(atlas => $"{resolution.Source} {atlas}"));
+
+        string SuffixOf(BuiltResolution resolution, int page)
+        {
+            if (!_builder.Settings.UseResolutionInName) return $"{++pageNumber}";
+            return resolution.Source + (page > 0 ? $"-{page + 1}" : "");
+        }
     }
 
     private void WritePage(Texture page, string suffix)
     {
         bool isCompressed = _builder.Settings.AtlasCompression == KestrySpriteTextureCompression.Compressed;
-        File.WriteAllBytes(Path.Combine(_contentFolder, _path, _name + suffix + (isCompressed ? ".webp" : ".png")), isCompressed ? Pixels.EncodeWebp(page) : page.EncodePng());
+        var folder = Path.Combine(_contentFolder, _path);
+        var file = Path.Combine(folder, _name + suffix + (isCompressed ? ".webp" : ".png"));
+        File.WriteAllBytes(file, isCompressed ? Pixels.EncodeWebp(page) : page.EncodePng());
         var shader = _builder.Settings.ShaderType switch
         {
             KestrySpriteShaderType.BlendAlpha => Shader.Flat,
             KestrySpriteShaderType.Custom => _builder.Settings.CustomShader ?? throw new InvalidDataException("The shader type is \"Custom\", but \"CustomShader\" is not set."),
             _ => throw new InvalidDataException("There is no shader for premultiplied colours. Use the shader type \"BlendAlpha\".")
         };
-        File.WriteAllText(Path.Combine(_contentFolder, _path, $"{_name}Page{suffix}.asset.json"), $$"""{"type": "Material", "shaderName": "{{shader.Name}}", "texture": "{{_path}}/{{_name}}{{suffix}}"}""" + "\n");
+        var material = $$"""{"type": "Material", "shaderName": "{{shader.Name}}", "texture": "{{_path}}/{{_name}}{{suffix}}"}""";
+        File.WriteAllText(Path.Combine(folder, $"{_name}Page{suffix}.asset.json"), material + "\n");
     }
 
     // ---- The template ----
@@ -96,8 +132,14 @@ public sealed class AtlasFile
     private string Serialize(List<string> resolutions, IEnumerable<string> sprites)
     {
         _settings["_textureInfoContainer"] = Serialize(_builder.TextureInfoContainer);
-        if (_builder.Settings.UseSpriteGroups) _settings["_textureGroupInfoContainers"] = new JsonArray([.. _builder.TextureGroupInfoContainers.Select(Serialize)]);
-        (_settings["FinalAtlasWidth"], _settings["FinalAtlasHeight"], _settings["FinalAtlasWastage"]) = (_builder.FinalAtlasWidth, _builder.FinalAtlasHeight, MathF.Round(_builder.FinalAtlasWastage, 2));
+        if (_builder.Settings.UseSpriteGroups)
+        {
+            var groups = _builder.TextureGroupInfoContainers.Select(Serialize);
+            _settings["_textureGroupInfoContainers"] = new JsonArray([.. groups]);
+        }
+        _settings["FinalAtlasWidth"] = _builder.FinalAtlasWidth;
+        _settings["FinalAtlasHeight"] = _builder.FinalAtlasHeight;
+        _settings["FinalAtlasWastage"] = MathF.Round(_builder.FinalAtlasWastage, 2);
         var text = new StringBuilder();
         text.Append(CultureInfo.InvariantCulture, $$"""
             {"name": "{{_name}}", "active": false, "components": [

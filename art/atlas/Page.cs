@@ -12,7 +12,8 @@ public readonly record struct Area(int X, int Y, int Width, int Height)
     public bool Contains(Area other) => X <= other.X && Y <= other.Y && Right >= other.Right && Top >= other.Top;
 }
 
-/// <summary>Places pieces on an atlas page, one after the other. Keeps a list of the largest free rectangles, which may overlap.</summary>
+/// <summary>Places pieces on an atlas page, one after the other.</summary>
+/// <remarks>Keeps a list of the largest free rectangles, which may overlap.</remarks>
 internal sealed class Page(int width, int height, int padding)
 {
     private readonly List<Area> _freeAreas = [new(padding, padding, width - padding, height - padding)];
@@ -27,14 +28,18 @@ internal sealed class Page(int width, int height, int padding)
         var leastWaste = (int.MaxValue, int.MaxValue);
         for (int i = 0; i < _freeAreas.Count; i++)
         {
-            int remainingWidth = _freeAreas[i].Width - paddedWidth, remainingHeight = _freeAreas[i].Height - paddedHeight;
+            var free = _freeAreas[i];
+            int remainingWidth = free.Width - paddedWidth, remainingHeight = free.Height - paddedHeight;
             if (remainingWidth < 0 || remainingHeight < 0) continue;
+            int shortSide = Math.Min(remainingWidth, remainingHeight);
+            int longSide = Math.Max(remainingWidth, remainingHeight);
+            int remainingPixels = free.Width * free.Height - paddedWidth * paddedHeight;
             var waste = algorithm switch
             {
-                KestrySpritePackingAlgorithm.BestAreaFit => (_freeAreas[i].Width * _freeAreas[i].Height - paddedWidth * paddedHeight, Math.Min(remainingWidth, remainingHeight)),
-                KestrySpritePackingAlgorithm.BestLongSideFit => (Math.Max(remainingWidth, remainingHeight), Math.Min(remainingWidth, remainingHeight)),
-                KestrySpritePackingAlgorithm.BestShortSideFit => (Math.Min(remainingWidth, remainingHeight), Math.Max(remainingWidth, remainingHeight)),
-                _ => (_freeAreas[i].Y + paddedHeight, _freeAreas[i].X)
+                KestrySpritePackingAlgorithm.BestAreaFit => (remainingPixels, shortSide),
+                KestrySpritePackingAlgorithm.BestLongSideFit => (longSide, shortSide),
+                KestrySpritePackingAlgorithm.BestShortSideFit => (shortSide, longSide),
+                _ => (free.Y + paddedHeight, free.X)
             };
             if (waste.CompareTo(leastWaste) < 0) (leastWaste, best) = (waste, i);
         }
@@ -54,13 +59,26 @@ internal sealed class Page(int width, int height, int padding)
                 remaining.Add(area);
                 continue;
             }
-            if (usedArea.X > area.X) remaining.Add(area with { Width = usedArea.X - area.X });
-            if (usedArea.Right < area.Right) remaining.Add(area with { X = usedArea.Right, Width = area.Right - usedArea.Right });
-            if (usedArea.Y > area.Y) remaining.Add(area with { Height = usedArea.Y - area.Y });
-            if (usedArea.Top < area.Top) remaining.Add(area with { Y = usedArea.Top, Height = area.Top - usedArea.Top });
+            int left = usedArea.X - area.X, right = area.Right - usedArea.Right;
+            int below = usedArea.Y - area.Y, above = area.Top - usedArea.Top;
+            if (left > 0) remaining.Add(area with { Width = left });
+            if (right > 0) remaining.Add(area with { X = usedArea.Right, Width = right });
+            if (below > 0) remaining.Add(area with { Height = below });
+            if (above > 0) remaining.Add(area with { Y = usedArea.Top, Height = above });
         }
         _freeAreas.Clear();
         for (int i = 0; i < remaining.Count; i++)
-            if (!remaining.Where((other, j) => j != i && other.Contains(remaining[i]) && (j < i || other != remaining[i])).Any()) _freeAreas.Add(remaining[i]);
+            if (!IsCovered(i)) _freeAreas.Add(remaining[i]);
+
+        // Of several identical areas, only the first is not covered.
+        bool IsCovered(int index)
+        {
+            for (int i = 0; i < remaining.Count; i++)
+            {
+                if (i == index || !remaining[i].Contains(remaining[index])) continue;
+                if (i < index || remaining[i] != remaining[index]) return true;
+            }
+            return false;
+        }
     }
 }

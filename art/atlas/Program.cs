@@ -1,7 +1,9 @@
-// Packs images into an atlas for sprites in the world (KestrySprite):
-//   dotnet run --project art/atlas -- content/interface Atlases/TrackIcons art/sprites/TrackIcons     a new atlas of all images in a folder
-//   dotnet run --project art/atlas -- content/interface Atlases/TrackIcons                            updates it after images or settings have changed
-// The images must have the size for the largest resolution. The KestrySpriteAtlasBuilder in the template of the atlas has the settings.
+// Packs images into an atlas for sprites in the world (KestrySprite). The first command creates an atlas of all images
+// in a folder. The second one updates it after images or settings have changed.
+//   dotnet run --project art/atlas -- content/interface Atlases/TrackIcons art/sprites/TrackIcons
+//   dotnet run --project art/atlas -- content/interface Atlases/TrackIcons
+// The images must have the size for the largest resolution. The KestrySpriteAtlasBuilder in the template of the atlas
+// has the settings.
 using System.Globalization;
 using System.Reflection;
 using Atlas;

@@ -15,14 +15,18 @@ if (args.Length == 0)
     Console.Error.WriteLine("Usage: dotnet run --project art/outlines -- MODEL_OR_FOLDER...");
     return 1;
 }
-foreach (var path in args.SelectMany(static arg => Directory.Exists(arg) ? Directory.GetFiles(arg, "*.glb", SearchOption.AllDirectories) : [arg]).Order())
+foreach (var path in args.SelectMany(FindModels).Order())
 {
     var model = ModelRoot.Load(path);
-    var meshes = model.LogicalNodes.Where(static node => node.Skin is not null && node.Mesh.Extras is null).Select(static node => node.Mesh).Distinct().ToArray();
+    var skinned = model.LogicalNodes.Where(static node => node.Skin is not null && node.Mesh.Extras is null);
+    var meshes = skinned.Select(static node => node.Mesh).Distinct().ToArray();
     foreach (var mesh in meshes) Console.Out.WriteLine($"{path}: {AddSimplifiedMeshes(mesh)}");
     if (meshes.Length > 0) model.SaveGLB(path);
 }
 return 0;
+
+static IEnumerable<string> FindModels(string path) =>
+    Directory.Exists(path) ? Directory.GetFiles(path, "*.glb", SearchOption.AllDirectories) : [path];
 
 static string AddSimplifiedMeshes(Mesh mesh)
 {
@@ -42,18 +46,27 @@ static string AddSimplifiedMeshes(Mesh mesh)
     // A shadow needs no colours or hard edges, so vertices with the same position are merged.
     var vertexAt = new Dictionary<Vector3, int>();
     foreach (int vertex in lowDetail) vertexAt.TryAdd(original.Vertices[vertex], vertex);
-    var shape = new Engine.Mesh { Vertices = original.Vertices, Triangles = Array.ConvertAll(lowDetail, vertex => vertexAt[original.Vertices[vertex]]) };
+    var shape = new Engine.Mesh
+    {
+        Vertices = original.Vertices,
+        Triangles = Array.ConvertAll(lowDetail, vertex => vertexAt[original.Vertices[vertex]])
+    };
     int[] silhouette = Simplifier.Simplify(shape, original.Triangles.Length * SilhouetteShare / lowDetail.Length);
     mesh.Extras = new JsonObject { ["plain"] = AddIndices(lowDetail), ["silhouette"] = AddIndices(silhouette) };
     return $"{original.Triangles.Length / 3} triangles, {lowDetail.Length / 3} with low detail, {silhouette.Length / 3} for the shadow";
 
-    T[] ReadAll<T>(string name, Func<Accessor, IEnumerable<T>> read) => [.. mesh.Primitives.Where(part => part.GetVertexAccessor(name) is not null).SelectMany(part => read(part.GetVertexAccessor(name)))];
+    T[] ReadAll<T>(string name, Func<Accessor, IEnumerable<T>> read)
+    {
+        var accessors = mesh.Primitives.Select(part => part.GetVertexAccessor(name));
+        return [.. accessors.Where(static accessor => accessor is not null).SelectMany(read)];
+    }
 
     int AddIndices(int[] indices)
     {
         var list = mesh.LogicalParent.CreateAccessor();
         byte[] shorts = [.. indices.SelectMany(static index => BitConverter.GetBytes(checked((ushort)index)))];
-        list.SetIndexData(mesh.LogicalParent.UseBufferView(shorts), 0, indices.Length, IndexEncodingType.UNSIGNED_SHORT);
+        var view = mesh.LogicalParent.UseBufferView(shorts);
+        list.SetIndexData(view, 0, indices.Length, IndexEncodingType.UNSIGNED_SHORT);
         return list.LogicalIndex;
     }
 }

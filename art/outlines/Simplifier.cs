@@ -3,13 +3,15 @@ using System.Runtime.InteropServices;
 namespace Outlines;
 
 /// <summary>
-/// Simplifies a mesh by collapsing edges: moves one vertex after the other onto a neighbour, first where this changes the shape least. Only the triangles
-/// change; all vertices stay. Never merges vertices of different colours, so that details such as eyes remain.
+/// Simplifies a mesh by collapsing edges: moves one vertex after the other onto a neighbour, first where this changes
+/// the shape least. Only the triangles change; all vertices stay. Never merges vertices of different colours, so that
+/// details such as eyes remain.
 /// </summary>
 internal sealed class Simplifier
 {
-    private const int ColorTolerance = 48;                       // sum of the differences in red, green and blue
-    private const float EdgeLengthWeight = 0.002f;                 // prefers short edges, so that flat parts are simplified evenly
+    private const int ColorTolerance = 48;                  // sum of the differences in red, green and blue
+    // Prefers short edges, so that flat parts are simplified evenly.
+    private const float EdgeLengthWeight = 0.002f;
 
     private readonly Mesh _mesh;
     private readonly int[] _pointOf;                        // vertices at the same position share a point
@@ -37,7 +39,8 @@ internal sealed class Simplifier
         _triangles = [.. mesh.Triangles];
         _quadrics = new Quadric[_positions.Count];
         var surfaceAreas = new Dictionary<Vector2, float>();
-        for (int i = 0; i < _triangles.Count; i += 3) CollectionsMarshal.GetValueRefOrAddDefault(surfaceAreas, SurfaceOf(i), out _) += AreaOf(i);
+        for (int i = 0; i < _triangles.Count; i += 3)
+            CollectionsMarshal.GetValueRefOrAddDefault(surfaceAreas, SurfaceOf(i), out _) += AreaOf(i);
         float totalArea = surfaceAreas.Values.Sum();
         for (int i = 0; i < _triangles.Count; i += 3)
         {
@@ -48,7 +51,9 @@ internal sealed class Simplifier
         }
     }
 
-    /// <param name="share">The share of triangles that should remain. The result has a few more if colours or borders prevent a collapse.</param>
+    /// <param name="share">
+    /// The share of triangles that should remain. The result has a few more if colours or borders prevent a collapse.
+    /// </param>
     public static int[] Simplify(Mesh mesh, float share)
     {
         var result = new Simplifier(mesh);
@@ -59,11 +64,17 @@ internal sealed class Simplifier
     }
 
     private Vector2 SurfaceOf(int triangle) => _mesh.Uv2.Length == 0 ? default : _mesh.Uv2[_triangles[triangle]];
-    private float AreaOf(int triangle) => Vector3.Cross(PositionOf(triangle + 1) - PositionOf(triangle), PositionOf(triangle + 2) - PositionOf(triangle)).Length() / 2;
     private Vector3 PositionOf(int corner) => _positions[_pointOf[_triangles[corner]]];
 
+    private float AreaOf(int triangle)
+    {
+        var corner = PositionOf(triangle);
+        return Vector3.Cross(PositionOf(triangle + 1) - corner, PositionOf(triangle + 2) - corner).Length() / 2;
+    }
+
     /// <summary>
-    /// Collapses as many edges as possible. Edges whose triangles touch each other have to wait for the next pass. Returns false if nothing changed.
+    /// Collapses as many edges as possible. Edges whose triangles touch each other have to wait for the next pass.
+    /// Returns false if nothing changed.
     /// </summary>
     private bool CollapseEdges(int excessTriangles)
     {
@@ -88,7 +99,10 @@ internal sealed class Simplifier
             void AddCollapse(int from, int to)
             {
                 if (isOnBorder[from] && count != 1) return;         // points on the border only move along it
-                collapses.Add((_quadrics[from].DistanceSquared(_positions[to]) + _quadrics[to].DistanceSquared(_positions[to]) + EdgeLengthWeight * EdgeLengthWeight * Vector3.DistanceSquared(_positions[from], _positions[to]), from, to));
+                var target = _positions[to];
+                float change = _quadrics[from].DistanceSquared(target) + _quadrics[to].DistanceSquared(target);
+                float lengthSquared = Vector3.DistanceSquared(_positions[from], target);
+                collapses.Add((change + EdgeLengthWeight * EdgeLengthWeight * lengthSquared, from, to));
             }
         }
         collapses.Sort();
@@ -99,7 +113,8 @@ internal sealed class Simplifier
         foreach (var (_, from, to) in collapses)
         {
             if (done == limit) break;
-            if (isChanged[from] || isChanged[to] || !CanCollapse(from, to, trianglesAround[from], replacements)) continue;
+            if (isChanged[from] || isChanged[to]) continue;
+            if (!CanCollapse(from, to, trianglesAround[from], replacements)) continue;
             foreach (int triangle in trianglesAround[from])
                 for (int corner = 0; corner < 3; corner++) isChanged[_pointOf[_triangles[triangle + corner]]] = true;
             foreach (int triangle in trianglesAround[from])
@@ -119,7 +134,8 @@ internal sealed class Simplifier
     }
 
     /// <summary>
-    /// Returns whether the edge can be collapsed: no triangle may flip, and the remaining point needs a vertex of the same colour for each vertex that moves.
+    /// Returns whether the edge can be collapsed: no triangle may flip, and the remaining point needs a vertex of the
+    /// same colour for each vertex that moves.
     /// </summary>
     private bool CanCollapse(int from, int to, List<int> trianglesAround, Dictionary<int, int> replacements)
     {
@@ -140,7 +156,8 @@ internal sealed class Simplifier
                 replacements[_triangles[movingCorner]] = other;
             }
             if (vanishes) continue;
-            int second = movingCorner % 3 == 2 ? movingCorner - 2 : movingCorner + 1, third = movingCorner % 3 == 0 ? movingCorner + 2 : movingCorner - 1;
+            int second = movingCorner % 3 == 2 ? movingCorner - 2 : movingCorner + 1;
+            int third = movingCorner % 3 == 0 ? movingCorner + 2 : movingCorner - 1;
             Vector3 b = PositionOf(second), c = PositionOf(third);
             var before = Vector3.Cross(b - _positions[from], c - _positions[from]).Normalized();
             var after = Vector3.Cross(b - _positions[to], c - _positions[to]).Normalized();
@@ -180,7 +197,13 @@ internal sealed class Simplifier
         {
             var n = Vector3.Cross(b - a, c - a).Normalized();
             float d = -Vector3.Dot(n, a);
-            return new() { _squares = n * n * weight, _mixed = new Vector3(n.X * n.Y, n.Y * n.Z, n.Z * n.X) * weight, _linear = n * d * weight, _constant = d * d * weight };
+            return new()
+            {
+                _squares = n * n * weight,
+                _mixed = new Vector3(n.X * n.Y, n.Y * n.Z, n.Z * n.X) * weight,
+                _linear = n * d * weight,
+                _constant = d * d * weight
+            };
         }
 
         public void Add(in Quadric other)
@@ -191,7 +214,11 @@ internal sealed class Simplifier
             _constant += other._constant;
         }
 
-        public readonly float DistanceSquared(Vector3 p) =>
-            Math.Max(0, Vector3.Dot(_squares, p * p) + 2 * Vector3.Dot(_mixed, new(p.X * p.Y, p.Y * p.Z, p.Z * p.X)) + 2 * Vector3.Dot(_linear, p) + _constant);
+        public readonly float DistanceSquared(Vector3 p)
+        {
+            float squares = Vector3.Dot(_squares, p * p);
+            float mixed = Vector3.Dot(_mixed, new(p.X * p.Y, p.Y * p.Z, p.Z * p.X));
+            return Math.Max(0, squares + 2 * mixed + 2 * Vector3.Dot(_linear, p) + _constant);
+        }
     }
 }

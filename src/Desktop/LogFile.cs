@@ -38,8 +38,10 @@ internal sealed class LogFile
             (_folder, _path) = (Path.TrimEndingDirectorySeparator(folder), Path.Combine(folder, Name));
             Try(() => SingleInstance.CreateFolder(folder));
             var file = new FileInfo(_path);
-            if (file is { Exists: true, Length: > MaxLength }) Try(() => file.MoveTo(Path.Combine(folder, PreviousName), overwrite: true));
-            else if (file.Exists) _unwritten.Insert(0, '\n');        // an empty line between two starts
+            if (file is { Exists: true, Length: > MaxLength })
+                Try(() => file.MoveTo(Path.Combine(folder, PreviousName), overwrite: true));
+            else if (file.Exists)
+                _unwritten.Insert(0, '\n');                          // an empty line between two starts
             Flush();
         }
     }
@@ -85,7 +87,12 @@ internal sealed class LogFile
     /// <summary>
     /// Removes the user's name, and the path of the player's folder, which parents often name after their child.
     /// </summary>
-    private string WithoutNames(string text) => UserNames.Replace(text.Replace(_folder!, "(player's folder)").Replace(AppContext.BaseDirectory, "(program's folder)/"), "~");
+    private string WithoutNames(string text)
+    {
+        text = text.Replace(_folder!, "(player's folder)");
+        text = text.Replace(AppContext.BaseDirectory, "(program's folder)/");
+        return UserNames.Replace(text, "~");
+    }
 
     /// <summary>Returns false if the file or the disk can't be used.</summary>
     private static bool Try(Action change)
@@ -104,8 +111,9 @@ internal sealed class LogFile
     private static Regex FindUserNames()
     {
         var home = Path.TrimEndingDirectorySeparator(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile));
-        var names = new[] { UserName, Path.GetFileName(home) }.Where(static name => name.Length > 0).Select(Regex.Escape);
-        return new($@"(?<=[\\/])({string.Join('|', names.DefaultIfEmpty("(?!)"))})(?![\w.-])", RegexOptions.IgnoreCase);
+        string[] names = [UserName, Path.GetFileName(home)];
+        var patterns = names.Where(static name => name.Length > 0).Select(Regex.Escape).DefaultIfEmpty("(?!)");
+        return new($@"(?<=[\\/])({string.Join('|', patterns)})(?![\w.-])", RegexOptions.IgnoreCase);
     }
 
     /// <summary>Empty if the system has no list of users, as in some sandboxes.</summary>

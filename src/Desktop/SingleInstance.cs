@@ -44,7 +44,8 @@ internal sealed class SingleInstance : IDisposable
             try
             {
                 CreateFolder(folder);
-                var lockFile = new FileStream(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+                var lockPath = Path.Combine(folder, "Playing");
+                var lockFile = new FileStream(lockPath, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
                 Try(() => File.Delete(requestFile));
                 Try(() => File.WriteAllText(ComputerFile(folder), FindComputer()));
                 return new(lockFile, requestFile);
@@ -53,7 +54,8 @@ internal sealed class SingleInstance : IDisposable
             {
                 // The folder can't be locked, for example because it is write-protected; then no instance can save
                 // anything in it, so no lock is needed.
-                if (!s_lockedErrors.Contains(e.HResult)) return new(null, requestFile) { CanSave = Scribe.IsDiskFull(e) };
+                bool isLocked = s_lockedErrors.Contains(e.HResult);
+                if (!isLocked) return new(null, requestFile) { CanSave = Scribe.IsDiskFull(e) };
                 if (hasRequested && !File.Exists(requestFile))
                 {
                     if (IsOnOtherComputer(folder)) break;
@@ -103,7 +105,10 @@ internal sealed class SingleInstance : IDisposable
         {
             created.UnixFileMode = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
         }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { }           // the folder belongs to another user, or is on a disk that doesn't support access rights
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            // The folder belongs to another user, or is on a disk that doesn't support access rights.
+        }
     }
 
     /// <summary>Returns whether the program was started again since the last call.</summary>

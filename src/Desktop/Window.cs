@@ -406,8 +406,8 @@ internal sealed unsafe class Window : IDisposable
     }
 
     /// <summary>
-    /// Moves the window to the middle of the nearest monitor if the one that showed it was removed or switched off. Some
-    /// desktops leave the window outside of all monitors, or put it there when it leaves full screen mode.
+    /// Moves the window to the middle of the nearest monitor if the one that showed it was removed or switched off.
+    /// Some desktops leave the window outside of all monitors, or put it there when it leaves full screen mode.
     /// </summary>
     private void ReturnToMonitor()
     {

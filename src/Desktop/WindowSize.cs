@@ -34,7 +34,9 @@ internal static unsafe class WindowSize
         get
         {
             SDL_Rect bounds;
-            return SDL_GetDisplayBounds(SDL_GetPrimaryDisplay(), &bounds) ? new(bounds.w, bounds.h) : s_minInitialSize / MaxPart;     // there is no main screen while all monitors are off
+            bool hasScreen = SDL_GetDisplayBounds(SDL_GetPrimaryDisplay(), &bounds);
+            // There is no main screen while all monitors are off.
+            return hasScreen ? new(bounds.w, bounds.h) : s_minInitialSize / MaxPart;
         }
     }
 

@@ -26,8 +26,9 @@ public sealed class FolderCycleAnalyzer() : ProjectAnalyzer(new(
     protected override void Register(AnalysisContext context) => context.RegisterCompilationStartAction(start =>
     {
         if (!start.Options.AnalyzerConfigOptionsProvider.GlobalOptions.TryGetValue("build_property.ProjectDir", out var project)) return;
-        var uses = new ConcurrentDictionary<(string From, string To), ConcurrentBag<(Location Location, string Type)>>();
-        start.RegisterSyntaxNodeAction(node => Collect(node, project, uses), SyntaxKind.IdentifierName, SyntaxKind.GenericName);
+        ConcurrentDictionary<(string From, string To), ConcurrentBag<(Location Location, string Type)>> uses = new();
+        start.RegisterSyntaxNodeAction(
+            node => Collect(node, project, uses), SyntaxKind.IdentifierName, SyntaxKind.GenericName);
         start.RegisterCompilationEndAction(end => Report(end, uses));
     });
 
@@ -44,7 +45,8 @@ public sealed class FolderCycleAnalyzer() : ProjectAnalyzer(new(
         if (files.Length == 0) return;
         var from = GetFolder(context.Node.SyntaxTree, project);
         if (files.Any(file => GetFolder(file.SyntaxTree, project) == from)) return;
-        uses.GetOrAdd((from, GetFolder(files[0].SyntaxTree, project)), static _ => []).Add((context.Node.GetLocation(), type.Name));
+        var use = (context.Node.GetLocation(), type.Name);
+        uses.GetOrAdd((from, GetFolder(files[0].SyntaxTree, project)), static _ => []).Add(use);
     }
 
     private static string GetFolder(SyntaxTree file, string project)
@@ -62,9 +64,12 @@ public sealed class FolderCycleAnalyzer() : ProjectAnalyzer(new(
         {
             var (from, to) = pair.Key;
             if (FindPath(uses.Keys, to, from) is not { } path) continue;
-            var (location, type) = pair.Value.OrderBy(static use => use.Location.GetLineSpan().ToString(), StringComparer.Ordinal).First();
-            context.ReportDiagnostic(CreateDiagnostic(location, Describe(from), type, Describe(to), string.Join(" -> ", path.Select(Describe))));
+            var (location, type) = pair.Value.OrderBy(DescribeLocation, StringComparer.Ordinal).First();
+            var route = string.Join(" -> ", path.Select(Describe));
+            context.ReportDiagnostic(CreateDiagnostic(location, Describe(from), type, Describe(to), route));
         }
+
+        static string DescribeLocation((Location Location, string Type) use) => use.Location.GetLineSpan().ToString();
     }
 
     private static string Describe(string folder) => folder == "" ? "the project's folder" : folder;

@@ -10,7 +10,13 @@ namespace Rules;
 /// never null and has a single receiver can be called directly.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
-public sealed class RaiseEventsSafelyAnalyzer() : ProjectAnalyzer(new("KES0001", "Raise events with Guard.Raise", "Write Guard.Raise(handlers, arguments) instead of calling the handlers directly, so that an exception in one does not stop the others", "Project", DiagnosticSeverity.Warning, isEnabledByDefault: true))
+public sealed class RaiseEventsSafelyAnalyzer() : ProjectAnalyzer(new(
+    "KES0001",
+    "Raise events with Guard.Raise",
+    "Write Guard.Raise(handlers, arguments) instead of calling the handlers directly, so that an exception in one does not stop the others",
+    "Project",
+    DiagnosticSeverity.Warning,
+    isEnabledByDefault: true))
 {
     protected override void Register(AnalysisContext context) =>
         context.RegisterOperationAction(Check, OperationKind.Invocation);
@@ -18,7 +24,8 @@ public sealed class RaiseEventsSafelyAnalyzer() : ProjectAnalyzer(new("KES0001",
     private void Check(OperationAnalysisContext context)
     {
         var call = (IInvocationOperation)context.Operation;
-        if (call.TargetMethod is { MethodKind: MethodKind.DelegateInvoke, ReturnsVoid: true } && call.Instance is IEventReferenceOperation or IConditionalAccessInstanceOperation)
+        if (call.TargetMethod is not { MethodKind: MethodKind.DelegateInvoke, ReturnsVoid: true }) return;
+        if (call.Instance is IEventReferenceOperation or IConditionalAccessInstanceOperation)
             context.ReportDiagnostic(CreateDiagnostic(call.Syntax.GetLocation()));
     }
 }

@@ -39,7 +39,14 @@ internal sealed class AutomationLog
         Task.Run(AnswerQuestions);
     }
 
-    private static SceneObject? PlayerCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } character && character != null ? character : null;
+    private static SceneObject? PlayerCharacter
+    {
+        get
+        {
+            var character = CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject;
+            return character != null ? character : null;
+        }
+    }
 
     public void Write()
     {
@@ -52,18 +59,25 @@ internal sealed class AutomationLog
         WriteIfChanged("stage", stage is { IsLoaded: true } ? stage.Name : null);
         WriteIfChanged("language", CoreServices.Get<ILocalizationService>()?.Locale?.ID);
         if (!AudioManager.IsInstanceNull && AudioManager.Instance is { } audio)
-            WriteIfChanged("silent", $"{(audio.IsMusicMuted ? "music " : "")}{(audio.IsSFXMuted ? "sounds " : "")}{(audio.IsVOEnabled ? "" : "voices ")}".TrimEnd());
+        {
+            var music = audio.IsMusicMuted ? "music " : "";
+            var sounds = audio.IsSFXMuted ? "sounds " : "";
+            var voices = audio.IsVOEnabled ? "" : "voices ";
+            WriteIfChanged("silent", (music + sounds + voices).TrimEnd());
+        }
         WriteIfChanged("loading screen", Objects.FindFirst<Kestry.LoadingScreens.FlowLoadingScreenBehaviour>() is null ? "hidden" : "shown");
         WriteIfChanged("gift", Objects.FindFirst<Kestry.Vellox.Progression.ShimmerPayoffController>() is null ? "none" : "shown");
         WriteIfChanged("shimmers", CoreServices.Get<IRewardsService>()?.GetCounter("Shimmer")?.Value.ToString());
         if (CoreServices.Get<Kestry.Vellox.Activities.IActivitiesService>() is { } activities)
             WriteIfChanged("mission", activities.ActiveMission?.GetType().Name ?? "none");
         if (PlayerCharacter is not { } character) return;
-        WriteIfChanged("friend", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
+        var friend = CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+        WriteIfChanged("friend", friend?.ID);
         bool isMoving = Vector3.Distance(character.Transform.Position, _lastPosition) > 0.002f;
         _lastPosition = character.Transform.Position;
         _framesAtRest = isMoving ? 0 : _framesAtRest + 1;
-        WriteIfChanged("seat", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: true } ? "taken" : "left");
+        var navigator = friend?.GetCachedComponent<ICharacterNavigator>();
+        WriteIfChanged("seat", navigator is { IsOnAnchor: true } ? "taken" : "left");
         WriteIfChanged("holds", Kestry.Vellox.Props.DraggableProp.LastHeld?.Transform.Parent?.Name ?? "nothing");
         if (isMoving) WriteIfChanged("step", "walks");
         else if (_framesAtRest == 10) WriteIfChanged("step", "stands");
@@ -90,9 +104,9 @@ internal sealed class AutomationLog
     {
         ["where", var name] when Find(name) is { } found && !TapSeries.HasJustAppeared(found) => DescribeBounds(found),
         ["way", var name] when Find(name) is { } found => DescribePath(found),
-        ["read", var name] => Find(name) is { } found ? found.Get<Text>()?.Value ?? found.Get<Image>()?.Sprite?.Texture?.Name : null,
-        ["things", _] => string.Join(", ", Objects.FindActive<EditModeProp>().Select(static found => $"{found.Id} {found.Transform.Position.X:0.0} {found.Transform.Position.Y:0.0} {found.Transform.Position.Z:0.0}").Order()),
-        ["lies", var name] when Find(name)?.Transform is { ChildCount: > 0 } proxy => proxy.Child(0).Position is var position ? $"{position.X:0.00} {position.Y:0.00} {position.Z:0.00}" : null,
+        ["read", var name] when Find(name) is { } found => Read(found),
+        ["things", _] => string.Join(", ", Objects.FindActive<EditModeProp>().Select(Describe).Order()),
+        ["lies", var name] when Find(name)?.Transform is { ChildCount: > 0 } proxy => Format(proxy.Child(0).Position),
         _ => null
     };
 
@@ -111,7 +125,11 @@ internal sealed class AutomationLog
     private static Transform? FindBelow(Transform parent, string name)
     {
         for (int i = 0; i < parent.ChildCount; i++)
-            if (parent.Child(i) is { Object.ActiveSelf: true } child && (child.Object.Name == name ? child : FindBelow(child, name)) is { } found) return found;
+        {
+            if (parent.Child(i) is not { Object.ActiveSelf: true } child) continue;
+            var found = child.Object.Name == name ? child : FindBelow(child, name);
+            if (found is not null) return found;
+        }
         return null;
     }
 
@@ -120,5 +138,21 @@ internal sealed class AutomationLog
 
     private string DescribePath(SceneObject target) =>
         _pointer.Find(target.Transform.Position) ? Format(_pointer.ScreenPoint, _pointer.RemainingDistance) : "none";
-    private static string Format(Vector2 screenPosition, float value) => $"{screenPosition.X / Display.Main.RenderingSize.X:0.0000} {1 - screenPosition.Y / Display.Main.RenderingSize.Y:0.0000} {value:0.00}";
+
+    private static string? Read(SceneObject target) =>
+        target.Get<Text>()?.Value ?? target.Get<Image>()?.Sprite?.Texture?.Name;
+
+    private static string Describe(EditModeProp prop)
+    {
+        var position = prop.Transform.Position;
+        return $"{prop.Id} {position.X:0.0} {position.Y:0.0} {position.Z:0.0}";
+    }
+
+    private static string Format(Vector3 position) => $"{position.X:0.00} {position.Y:0.00} {position.Z:0.00}";
+
+    private static string Format(Vector2 screenPosition, float value)
+    {
+        var position = screenPosition / Display.Main.RenderingSize;
+        return $"{position.X:0.0000} {1 - position.Y:0.0000} {value:0.00}";
+    }
 }

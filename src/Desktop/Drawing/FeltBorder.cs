@@ -26,9 +26,13 @@ internal sealed class FeltBorder
             for (int x = 0; x < width; x++)
             {
                 if (area.Contains(new(x, y))) continue;
-                int distance = (int)Math.Max(Math.Max(area.X - x, x - area.XMax), Math.Max(area.Y - y, y - area.YMax)), edgePosition = area.X > 0 ? y : x;
-                var color = distance is >= StitchDistance and < StitchDistance + StitchWidth && edgePosition % (StitchLength + StitchGap) < StitchLength ? s_thread : s_felt;
-                pixels[y * width + x] = Color.Lerp(color, Color.Black, 0.3f - 0.3f * grainPixels[y % grainTexture.Height * grainTexture.Width + x % grainTexture.Width].R / 255f);
+                float beside = Math.Max(area.X - x, x - area.XMax), above = Math.Max(area.Y - y, y - area.YMax);
+                int distance = (int)Math.Max(beside, above), edgePosition = area.X > 0 ? y : x;
+                bool isInSeam = distance is >= StitchDistance and < StitchDistance + StitchWidth;
+                bool isStitch = isInSeam && edgePosition % (StitchLength + StitchGap) < StitchLength;
+                var grain = grainPixels[y % grainTexture.Height * grainTexture.Width + x % grainTexture.Width];
+                float shade = 0.3f - 0.3f * grain.R / 255f;
+                pixels[y * width + x] = Color.Lerp(isStitch ? s_thread : s_felt, Color.Black, shade);
             }
         return _texture;
     }

@@ -28,10 +28,17 @@ internal sealed class NearestLights
         }
         for (int i = 0; i < MaxLights; i++)
         {
-            if (i >= count) _nearest[i] = null;
-            var light = _nearest[i];
-            _positions[i] = light is null ? default : new(light.Transform.VisualPosition, 1 / Math.Max(0.01f, light.Range * light.Range));
-            _colors[i] = light is null ? default : new(Daylight.Linear(light.Color) * light.Intensity, 0);
+            var light = i < count ? _nearest[i] : null;
+            _nearest[i] = light;
+            if (light is null)
+            {
+                _positions[i] = default;
+                _colors[i] = default;
+                continue;
+            }
+            float rangeSquared = Math.Max(0.01f, light.Range * light.Range);
+            _positions[i] = new(light.Transform.VisualPosition, 1 / rangeSquared);
+            _colors[i] = new(Daylight.Linear(light.Color) * light.Intensity, 0);
         }
         return count > 0;
 

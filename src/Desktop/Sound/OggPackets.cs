@@ -40,7 +40,9 @@ internal sealed class OggPackets(byte[] file) : IPacketProvider
             var sizes = file[header..(header + file[header - 1])];
             int segment = header + sizes.Length;
             end = segment + sizes.Sum(static size => size);
-            if (Checksum(file.AsSpan(page..end)) != BinaryPrimitives.ReadUInt32LittleEndian(file.AsSpan(page + ChecksumPosition))) throw new InvalidDataException("The file is damaged.");
+            var checksum = Checksum(file.AsSpan(page..end));
+            if (checksum != BinaryPrimitives.ReadUInt32LittleEndian(file.AsSpan(page + ChecksumPosition)))
+                throw new InvalidDataException("The file is damaged.");
             foreach (byte size in sizes)
             {
                 packet.AddRange(file.AsSpan(segment, size));

@@ -13,8 +13,9 @@ public static class SoundDecoder
         {
             return new Reader(name, new StreamDecoder(new OggPackets(file)));
         }
-        catch (Exception)                                   // a damaged file can cause exceptions of any type; the caller logs the file's name
+        catch (Exception)
         {
+            // A damaged file can cause exceptions of any type. The caller logs the file's name.
             return null;
         }
     }
@@ -27,15 +28,18 @@ public static class SoundDecoder
         {
             try
             {
-                while (samples.Length > 0 && decoder.Read(_buffer, 0, Math.Min(_buffer.Length, samples.Length)) is > 0 and var count)
+                while (samples.Length > 0)
                 {
+                    int count = decoder.Read(_buffer, 0, Math.Min(_buffer.Length, samples.Length));
+                    if (count <= 0) break;
                     for (int i = 0; i < count; i++)
                         samples[i] = (short)Math.Clamp(MathF.Round(_buffer[i] * 32768), short.MinValue, short.MaxValue);
                     samples = samples[count..];
                 }
             }
-            catch (Exception e)                             // a damaged file can cause any exception, and must not end the program
+            catch (Exception e)
             {
+                // A damaged file can cause any exception, and must not end the program.
                 samples.Clear();
                 Log.WarnOnce($"{name}: part of this sound cannot be decoded and is silent: {e.Message}");
             }

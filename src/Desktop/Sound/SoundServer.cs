@@ -29,14 +29,17 @@ internal static unsafe partial class SoundServer
     public static bool Play(int timeout, ManualResetEventSlim stopEvent)
     {
         if (!OperatingSystem.IsLinux() || !NativeLibrary.TryLoad(Library, out _)) return false;
-        nint loop = pa_mainloop_new(), connection = pa_context_new(pa_mainloop_get_api(loop), App.ProductName), stream = 0;
+        nint loop = pa_mainloop_new(), stream = 0;
+        nint connection = pa_context_new(pa_mainloop_get_api(loop), App.ProductName);
         pa_context_connect(connection, null, 0, 0);
         // On a busy machine, sound would otherwise have gaps.
         SDL_SetCurrentThreadPriority(SDL_ThreadPriority.SDL_THREAD_PRIORITY_TIME_CRITICAL);
         bool exists = false;
         long lastRequest = 0;
-        while (!stopEvent.IsSet && !AudioDevice.IsUnused && HandleEvents(loop) && pa_context_get_state(connection) is < ConnectionState.Failed and var state)
+        while (!stopEvent.IsSet && !AudioDevice.IsUnused && HandleEvents(loop))
         {
+            var state = pa_context_get_state(connection);
+            if (state >= ConnectionState.Failed) break;
             exists |= state > ConnectionState.Connecting;
             // If the server does not respond, the connection fails after 30 seconds.
             if (state != ConnectionState.Ready) continue;

@@ -29,9 +29,13 @@ internal static unsafe class SystemDevice
         if (stream == null) return;
         SDL_ResumeAudioStreamDevice(stream);
         long samples = AudioDevice.RequestedSamples, lastRequest = Environment.TickCount64;
-        while (!stopEvent.Wait(CheckInterval) && !AudioDevice.IsUnused && IsConnected && Environment.TickCount64 - lastRequest <= timeout)
-            if (samples != AudioDevice.RequestedSamples)
-                (samples, lastRequest) = (AudioDevice.RequestedSamples, Environment.TickCount64);
+        while (!stopEvent.Wait(CheckInterval) && !AudioDevice.IsUnused && IsConnected)
+        {
+            if (Environment.TickCount64 - lastRequest > timeout) break;
+            if (samples == AudioDevice.RequestedSamples) continue;
+            samples = AudioDevice.RequestedSamples;
+            lastRequest = Environment.TickCount64;
+        }
         SDL_DestroyAudioStream(stream);
     }
 
@@ -66,7 +70,9 @@ internal static unsafe class SystemDevice
     /// <remarks>Without an audio device, it would print several lines for each attempt to open one.</remarks>
     private static void SilenceErrors()
     {
-        var setErrorHandler = (delegate* unmanaged[Cdecl]<delegate* unmanaged[Cdecl]<byte*, int, byte*, int, byte*, void>, int>)Native.Find("libasound.so.2", "snd_lib_error_set_handler");
+        var setErrorHandler =
+            (delegate* unmanaged[Cdecl]<delegate* unmanaged[Cdecl]<byte*, int, byte*, int, byte*, void>, int>)
+            Native.Find("libasound.so.2", "snd_lib_error_set_handler");
         if (setErrorHandler != null) _ = setErrorHandler(&Ignore);
     }
 

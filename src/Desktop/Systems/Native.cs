@@ -13,8 +13,9 @@ internal static class Native
     {
         // By itself, the runtime would first search the working folder and the system's folders, which may contain
         // another version of these libraries.
-        foreach (var assembly in (Assembly[])[typeof(SDL.SDL3).Assembly, typeof(SkiaSharp.SKBitmap).Assembly, typeof(HarfBuzzSharp.Blob).Assembly])
-            NativeLibrary.SetDllImportResolver(assembly, static (name, _, _) => LoadFromContent(name));
+        Type[] bindings = [typeof(SDL.SDL3), typeof(SkiaSharp.SKBitmap), typeof(HarfBuzzSharp.Blob)];
+        foreach (var binding in bindings)
+            NativeLibrary.SetDllImportResolver(binding.Assembly, static (name, _, _) => LoadFromContent(name));
         // This applies to the libraries of the app itself.
         AssemblyLoadContext.Default.ResolvingUnmanagedDll += static (_, name) => LoadFromContent(name);
     }
@@ -37,10 +38,17 @@ internal static class Native
     }
 
     /// <summary>Returns 0 if the content has no such library.</summary>
-    private static nint LoadFromContent(string name) => Files.At(name).Concat(Files.At("lib" + name)).FirstOrDefault() is { } file ? NativeLibrary.Load(file.FullName) : 0;
+    private static nint LoadFromContent(string name)
+    {
+        var file = Files.At(name).Concat(Files.At("lib" + name)).FirstOrDefault();
+        return file is null ? 0 : NativeLibrary.Load(file.FullName);
+    }
 
     /// <summary>Returns the address of a function in a Linux library, or 0 if it is not available.</summary>
     /// <remarks>On other systems, always returns 0.</remarks>
-    public static nint Find(string library, string function) =>
-        OperatingSystem.IsLinux() && NativeLibrary.TryLoad(library, out nint loaded) && NativeLibrary.TryGetExport(loaded, function, out nint found) ? found : 0;
+    public static nint Find(string library, string function)
+    {
+        if (!OperatingSystem.IsLinux() || !NativeLibrary.TryLoad(library, out nint loaded)) return 0;
+        return NativeLibrary.TryGetExport(loaded, function, out nint found) ? found : 0;
+    }
 }

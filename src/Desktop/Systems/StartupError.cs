@@ -154,7 +154,10 @@ internal static partial class StartupError
         {
             SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, App.ProductName, text, null);
         }
-        catch (DllNotFoundException) { }                    // the library is missing, too, so the message is only in the terminal
+        catch (DllNotFoundException)
+        {
+            // The library is missing, too, so the message is only in the terminal.
+        }
     }
 
     [LibraryImport("user32", EntryPoint = "MessageBoxW", StringMarshalling = StringMarshalling.Utf16)]

@@ -48,7 +48,7 @@ internal static unsafe class SystemMemory
         const int dontNeed = 4;
         var advise = Find("madvise");
         if (advise == 0) return;
-        var mappings = File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp ") && line.Contains(".so") || line.Contains(" r--s ") && line.EndsWith(".dll")).ToHashSet();
+        var mappings = File.ReadLines("/proc/self/maps").Where(IsCode).ToHashSet();
         // Release only the mappings that already existed at the previous call. A newer one may disappear during this
         // call, and its addresses may then contain other data.
         foreach (var line in mappings.Intersect(Interlocked.Exchange(ref s_lastMappings, mappings)))
@@ -57,6 +57,9 @@ internal static unsafe class SystemMemory
             nint from = nint.Parse(range[0], NumberStyles.HexNumber), to = nint.Parse(range[1], NumberStyles.HexNumber);
             ((delegate* unmanaged<nint, nint, int, int>)advise)(from, to - from, dontNeed);
         }
+
+        static bool IsCode(string line) =>
+            line.Contains(" r-xp ") && line.Contains(".so") || line.Contains(" r--s ") && line.EndsWith(".dll");
     }
 
     private static nint Find(string name) => Native.Find("libc.so.6", name);

@@ -31,7 +31,8 @@ internal static unsafe partial class WaylandConnection
 
     public static void Watch()
     {
-        s_display = SDL_GetPointerProperty(SDL_GetGlobalProperties(), SDL_PROP_GLOBAL_VIDEO_WAYLAND_WL_DISPLAY_POINTER, 0);
+        var properties = SDL_GetGlobalProperties();
+        s_display = SDL_GetPointerProperty(properties, SDL_PROP_GLOBAL_VIDEO_WAYLAND_WL_DISPLAY_POINTER, 0);
         s_timer ??= new(static _ => EndIfHanging(), null, CheckInterval, CheckInterval);
     }
 

@@ -26,7 +26,8 @@ internal static unsafe partial class WindowsMessages
     {
         s_window = target;
         nint handle = SDL_GetPointerProperty(SDL_GetWindowProperties(s_window), SDL_PROP_WINDOW_WIN32_HWND_POINTER, 0);
-        s_originalProcedure = SetWindowLongPtr(handle, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
+        var procedure = (delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage;
+        s_originalProcedure = SetWindowLongPtr(handle, WindowProcedure, (nint)procedure);
     }
 
     /// <summary>
@@ -70,7 +71,18 @@ internal static unsafe partial class WindowsMessages
             {
                 var finger = fingers[j];
                 float found = Vector2.Distance(new(finger.x, finger.y), position);
-                if (found < distance) (distance, nearest.tfinger) = (found, new() { type = SDL_EventType.SDL_EVENT_FINGER_CANCELED, touchID = devices[i], fingerID = finger.id, x = finger.x, y = finger.y });
+                if (found < distance)
+                {
+                    distance = found;
+                    nearest.tfinger = new()
+                    {
+                        type = SDL_EventType.SDL_EVENT_FINGER_CANCELED,
+                        touchID = devices[i],
+                        fingerID = finger.id,
+                        x = finger.x,
+                        y = finger.y
+                    };
+                }
             }
         }
         if (distance < float.PositiveInfinity) SDL_PushEvent(&nearest);

@@ -56,14 +56,24 @@ public sealed class Clip : Asset
     /// <summary>
     /// The copy shares its tracks with the original, but events that are added to one of them do not affect the other.
     /// </summary>
-    protected internal override Asset MakeCopy() => new Clip { Name = Name, Length = Length, FrameRate = FrameRate, Loops = Loops, Tracks = Tracks, Events = Events };
+    protected internal override Asset MakeCopy() => new Clip
+    {
+        Name = Name,
+        Length = Length,
+        FrameRate = FrameRate,
+        Loops = Loops,
+        Tracks = Tracks,
+        Events = Events
+    };
 
     /// <summary>Finds a clip by its file, or by a model and the name of a clip in it: "Models/Tansy:Walk".</summary>
     internal static Clip Find(string path, ContentResolver home)
     {
         int colon = path.IndexOf(':');
-        return (colon < 0 ? home.Load<Clip>(path) : home.Load<Model>(path[..colon])?.Clips.FirstOrDefault(clip => clip.Name == path[(colon + 1)..]))
-            ?? throw new FormatException($"there is no clip \"{path}\"");
+        var found = colon < 0
+            ? home.Load<Clip>(path)
+            : home.Load<Model>(path[..colon])?.Clips.FirstOrDefault(clip => clip.Name == path[(colon + 1)..]);
+        return found ?? throw new FormatException($"there is no clip \"{path}\"");
     }
 }
 

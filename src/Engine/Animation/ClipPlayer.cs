@@ -73,7 +73,15 @@ public sealed class ClipPlayer : Component
         return Array.Find(AvailableClips, clip => clip.Name == name) is { } clip ? _states[name] = new(clip) : null;
     }
 
-    private Clip[] AvailableClips => clips.Length > 0 ? clips : Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
+    private Clip[] AvailableClips
+    {
+        get
+        {
+            if (clips.Length > 0) return clips;
+            var models = Object.AllInChildren<Model>(inactive: true);
+            return models.FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
+        }
+    }
 
     protected internal override void OnEnabled()
     {

@@ -8,8 +8,11 @@ internal sealed class Colored(Component carrier)
 {
     public Component Carrier => carrier;
 
-    public static Colored? Of(SceneObject o) =>
-        (o.Get<CanvasGroup>() ?? (Component?)o.Get<Graphic>() ?? o.Get<Renderer>()) is { } carrier ? new(carrier) : null;
+    public static Colored? Of(SceneObject o)
+    {
+        var carrier = o.Get<CanvasGroup>() ?? (Component?)o.Get<Graphic>() ?? o.Get<Renderer>();
+        return carrier is null ? null : new(carrier);
+    }
 
     /// <summary>A canvas group has only an alpha: its colour is always white.</summary>
     public Color Color

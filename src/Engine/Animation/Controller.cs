@@ -6,7 +6,8 @@ namespace Engine;
 /// <code>
 /// {"type": "Controller", "Model": "Models/Windmill", "Floats": {"Wind": 0}, "Triggers": ["Stop"],
 ///  "Layers": [{"States": {"Turning": {"Clip": "Turn", "SpeedBy": "Wind"}, "Stopping": {"Clip": "Stop"}},
-///              "Transitions": [{"To": "Stopping", "When": ["Stop"]}, {"From": "Stopping", "To": "Turning", "When": ["Wind > 0.1"], "After": 1}]}]}
+///              "Transitions": [{"To": "Stopping", "When": ["Stop"]},
+///                              {"From": "Stopping", "To": "Turning", "When": ["Wind > 0.1"], "After": 1}]}]}
 /// </code>
 /// </example>
 public class Controller : SettingsAsset

@@ -81,9 +81,10 @@ public sealed class Director : Component
         float length = Asset.Length;
         foreach (var player in _players) player.Apply(Math.Min(_time, length));
 
+        var sequence = _played;
         // Each call may stop or restart the sequence, or destroy this component. The loop condition checks this before
         // the next call.
-        for (var sequence = _played; IsPlaying && ReferenceEquals(sequence, _played) && _nextCall < _calls.Count && _calls[_nextCall].Call.Time <= _time;)
+        while (IsPlaying && ReferenceEquals(sequence, _played) && IsCallDue)
         {
             var (call, track) = _calls[_nextCall++];
             if (Target(track) is not { } target || EngineObject.IsMissing(target)) continue;
@@ -93,6 +94,8 @@ public sealed class Director : Component
         }
         if (IsPlaying && _played is not null && _time >= length) Stop();
     }
+
+    private bool IsCallDue => _nextCall < _calls.Count && _calls[_nextCall].Call.Time <= _time;
 
     private object? Target(SequenceTrack track) =>
         _bound.TryGetValue(track, out var target) ? target : bindings.GetValueOrDefault(track.Stream);
@@ -131,7 +134,8 @@ public sealed class Director : Component
             _target = target;
             _pose = new(target.Transform);
             _keys = _pose.Bind(track.AsClip(length));
-            _clips = [.. track.Clips.OrderBy(static clip => clip.At).Select(clip => (clip.At, clip.Clip is null ? null : _pose.Bind(clip.Clip)))];
+            var clips = track.Clips.OrderBy(static clip => clip.At);
+            _clips = [.. clips.Select(clip => (clip.At, clip.Clip is null ? null : _pose.Bind(clip.Clip)))];
         }
 
         public void Apply(float time)
@@ -141,7 +145,12 @@ public sealed class Director : Component
             _pose.Begin();
             int last = _clips.Length - 1;
             while (last >= 0 && _clips[last].At > time) last--;
-            if (last >= 0 && _clips[last].Clip is { } clip) _pose.Add(_mix, clip, clip.Clip.Loops ? Maths.Repeat(time - _clips[last].At, Math.Max(1e-3f, clip.Length)) : time - _clips[last].At, 1);
+            if (last >= 0 && _clips[last].Clip is { } clip)
+            {
+                float clipTime = time - _clips[last].At;
+                if (clip.Clip.Loops) clipTime = Maths.Repeat(clipTime, Math.Max(1e-3f, clip.Length));
+                _pose.Add(_mix, clip, clipTime, 1);
+            }
             _pose.Apply(_mix, 1);
             _mix.Clear(_pose.Count);
             _pose.Add(_mix, _keys, time, 1);

@@ -20,7 +20,10 @@ internal static class NamedCall
     {
         // A method may destroy or deactivate the animated object. The remaining events are then skipped.
         for (int i = 0; i < due.Count && !animated.IsGone && animated.Object.ActiveInHierarchy; i++)
-            for (var at = animated; at is not null && !Run(at.Object, due[i].Method, due[i].Argument); at = at.Parent) { }
+        {
+            var at = animated;
+            while (at is not null && !Run(at.Object, due[i].Method, due[i].Argument)) at = at.Parent;
+        }
         due.Clear();
     }
 
@@ -51,7 +54,7 @@ internal static class NamedCall
         s_cache.GetOrAdd(new(type, method, argument?.GetType()), static key =>
     {
         for (var t = key.Type; t is not null && t != typeof(Component); t = t.BaseType)
-            foreach (var candidate in t.GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+            foreach (var candidate in t.GetMethods(Members.Own))
                 if (candidate.Name == key.Method && !candidate.IsGenericMethodDefinition)
                 {
                     var parameters = candidate.GetParameters();
@@ -62,8 +65,13 @@ internal static class NamedCall
         return null;
     });
 
-    private static bool CanConvert(Type? given, Type wanted) =>
-        given is null ? !wanted.IsValueType : wanted.IsAssignableFrom(given) || (given == typeof(int) || given == typeof(float)) && (wanted == typeof(int) || wanted == typeof(float));
+    private static bool CanConvert(Type? given, Type wanted)
+    {
+        if (given is null) return !wanted.IsValueType;
+        return wanted.IsAssignableFrom(given) || IsNumber(given) && IsNumber(wanted);
+    }
+
+    private static bool IsNumber(Type type) => type == typeof(int) || type == typeof(float);
 
     private static object? Convert(object? argument, Type wanted) => argument switch
     {

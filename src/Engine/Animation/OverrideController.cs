@@ -42,7 +42,11 @@ public sealed class OverrideController : Controller
     /// </summary>
     public override Clip[] Clips
     {
-        get => _replacements.Count == 0 ? Base?.Clips ?? [] : [.. Base?.Clips ?? [], .. _replacements.Values.Distinct()];
+        get
+        {
+            var clips = Base?.Clips ?? [];
+            return _replacements.Count == 0 ? clips : [.. clips, .. _replacements.Values.Distinct()];
+        }
         set => throw new NotSupportedException("An override controller has the clips of its base. Replace them one by one instead.");
     }
 
@@ -89,8 +93,13 @@ public sealed class OverrideController : Controller
 
     internal override ControllerPlan Plan => Base?.Plan ?? s_emptyPlan;
     internal override int Version => _version + (Base?.Version ?? 0);
-    internal override Clip Resolve(Clip planned) =>
-        _replacements.TryGetValue(planned, out var replacement) ? replacement : Base?.Resolve(planned) is { } below && !ReferenceEquals(below, planned) ? _replacements.GetValueOrDefault(below, below) : planned;
+
+    internal override Clip Resolve(Clip planned)
+    {
+        if (_replacements.TryGetValue(planned, out var replacement)) return replacement;
+        if (Base?.Resolve(planned) is not { } below || ReferenceEquals(below, planned)) return planned;
+        return _replacements.GetValueOrDefault(below, below);
+    }
 
     private Clip? Find(string name) => Array.Find(Base?.Clips ?? [], clip => clip.Name == name);
     private bool IsBasedOn(Controller other) =>

@@ -56,9 +56,16 @@ public sealed class SequenceTrack
         var tracks = Keys.ToList();
         if (Active.Length > 0)
         {
-            var keys = Active.OrderBy(static span => span.X).SelectMany(span => span.Y < length ? (float[][])[[span.X, 1], [span.Y, 0]] : [[span.X, 1]]).ToList();
-            if (keys[0][0] > 0) keys.Insert(0, [0, 0]);
-            tracks.Add(new("", "active", [.. keys.Select(static key => key[0])], [.. keys.Select(static key => new Vector4(key[1]))], isStepped: true));
+            var keys = new List<(float Time, float Value)>();
+            foreach (var span in Active.OrderBy(static span => span.X))
+            {
+                keys.Add((span.X, 1));
+                if (span.Y < length) keys.Add((span.Y, 0));
+            }
+            if (keys[0].Time > 0) keys.Insert(0, (0, 0));
+            float[] times = [.. keys.Select(static key => key.Time)];
+            Vector4[] values = [.. keys.Select(static key => new Vector4(key.Value))];
+            tracks.Add(new("", "active", times, values, isStepped: true));
         }
         return new() { Name = Stream, Length = length, Tracks = [.. tracks] };
     }

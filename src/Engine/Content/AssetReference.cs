@@ -35,8 +35,11 @@ public class AssetReference : ICopyable
     public Handle<T> Load<T>() where T : class =>
         HasLiveHandle && _asset is Handle<T> held ? held : Hold(Content.Load<T>(this));
 
-    public Handle<SceneInstance> LoadScene(LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0) =>
-        HasLiveHandle && _asset is Handle<SceneInstance> held ? held : Hold(Content.LoadScene(this, mode, activate, priority));
+    public Handle<SceneInstance> LoadScene(LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0)
+    {
+        if (HasLiveHandle && _asset is Handle<SceneInstance> held) return held;
+        return Hold(Content.LoadScene(this, mode, activate, priority));
+    }
 
     /// <summary>
     /// Copies a template. The template's position is relative to the parent, or a world position if

@@ -48,7 +48,10 @@ internal static class Catalogue
             return PathsByGuid.TryGetValue(key, out var path) ? [new Location(key, path)] : Bundle.Find(key);
         if (Files.At(key).Count > 0) return [new Location(key, key.Trim('/'))];
         var extension = Path.GetExtension(key);
-        return extension.Length > 0 && Files.At(key[..^extension.Length]).Any(file => file.Kind.Equals(extension, StringComparison.OrdinalIgnoreCase)) ? [new Location(key, key[..^extension.Length].Trim('/'))] : [];
+        if (extension.Length == 0) return [];
+        var assetPath = key[..^extension.Length];
+        bool exists = Files.At(assetPath).Any(file => file.Kind.Equals(extension, StringComparison.OrdinalIgnoreCase));
+        return exists ? [new Location(key, assetPath.Trim('/'))] : [];
     }
 
     /// <summary>
@@ -104,13 +107,21 @@ internal static class Catalogue
                         continue;
                     }
                     definedIn[entry.Name] = (file, isLabel);
-                    if (isLabel) labels.AddRange(entry.Value.EnumerateArray().Select(item => (file, entry.Name, item.GetString() ?? "")));
-                    else if (Locate(entry.Name, entry.Value) is var location && location.Bundle is null && Files.At(location.InternalId).Count == 0)
+                    if (isLabel)
+                    {
+                        var items = entry.Value.EnumerateArray();
+                        labels.AddRange(items.Select(item => (file, entry.Name, item.GetString() ?? "")));
+                        continue;
+                    }
+                    var location = Locate(entry.Name, entry.Value);
+                    if (location.Bundle is null && Files.At(location.InternalId).Count == 0)
                         Log.Error($"{file}: {entry.Name}: there is no \"{location.InternalId}\"");
-                    else read[entry.Name] = [location];
+                    else
+                        read[entry.Name] = [location];
                 }
             }
-            catch (Exception e) when (e is JsonException or IOException or InvalidOperationException or KeyNotFoundException)
+            catch (Exception e)
+                when (e is JsonException or IOException or InvalidOperationException or KeyNotFoundException)
             {
                 Log.Error($"{file}: {Resources.Reason(e)}; the rest of the file is ignored");
             }
@@ -129,6 +140,8 @@ internal static class Catalogue
         if (value.ValueKind == JsonValueKind.String) return new Location(key, value.GetString()!);
         var file = value.GetProperty("bundle").GetString()!;
         var provider = value.TryGetProperty("provider", out var named) ? named.GetString()! : "";
-        return new Location(key, value.GetProperty("asset").GetString()!, new Location(Path.GetFileName(file), Path.Combine(App.PackagedFolder, file), null, provider));
+        var asset = value.GetProperty("asset").GetString()!;
+        var bundle = new Location(Path.GetFileName(file), Path.Combine(App.PackagedFolder, file), null, provider);
+        return new Location(key, asset, bundle);
     }
 }

@@ -81,7 +81,8 @@ public static class Content
     private static Handle<T> Load<T>(Location location) where T : class
     {
         if (location.Bundle is not null) return OpenBundle.Load<T>(location);
-        var handle = new Handle<T>(() => location.Home.Load<T>(location.InternalId) ?? throw Missing(location.PrimaryKey, typeof(T)));
+        var handle = new Handle<T>(() =>
+            location.Home.Load<T>(location.InternalId) ?? throw Missing(location.PrimaryKey, typeof(T)));
         var request = location.Home.LoadAsync(location.InternalId, typeof(T));
         // Already loaded: completes in the next frame, so that the caller can still add a handler.
         if (request.IsDone) FrameLoop.Post(Take);

@@ -11,12 +11,27 @@ namespace Engine;
 public sealed record ContentFile(string Path, string Kind, string FullName)
 {
     /// <summary>Returns the path including the content folder, for log messages.</summary>
-    public override string ToString() => System.IO.Path.GetRelativePath(SharedFolder is { } folder ? System.IO.Path.GetDirectoryName(folder)! : Files.Root, FullName);
+    public override string ToString()
+    {
+        var parent = SharedFolder is { } folder ? System.IO.Path.GetDirectoryName(folder)! : Files.Root;
+        return System.IO.Path.GetRelativePath(parent, FullName);
+    }
 
     /// <summary>True if the file belongs to the framework and not to the app.</summary>
-    public bool IsShared => SharedFolder is not null || FullName.StartsWith(System.IO.Path.Combine(Files.Root, Files.PackedFolderPrefix), StringComparison.Ordinal);
+    public bool IsShared
+    {
+        get
+        {
+            if (SharedFolder is not null) return true;
+            var packed = System.IO.Path.Combine(Files.Root, Files.PackedFolderPrefix);
+            return FullName.StartsWith(packed, StringComparison.Ordinal);
+        }
+    }
 
-    private string? SharedFolder => Files.SharedFolders.FirstOrDefault(folder => FullName.StartsWith(folder + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal));
+    private string? SharedFolder => Files.SharedFolders.FirstOrDefault(IsIn);
+
+    private bool IsIn(string folder) =>
+        FullName.StartsWith(folder + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal);
 
     /// <summary>Reads a file that is in a bundle. Null for a file on the disk.</summary>
     internal Func<byte[]>? Packed { get; init; }
@@ -192,7 +207,8 @@ public static class Files
         var packingList = ReadPackingList();
         // The shared folders come first, because localized texts are read in this order: those of the app must replace
         // those of the framework.
-        foreach (var folder in SharedFolders.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
+        string[] ownFolders = Directory.Exists(Root) ? Directory.GetDirectories(Root) : [];
+        foreach (var folder in SharedFolders.Concat(ownFolders.Order(StringComparer.Ordinal)))
             found.AddRange(packingList is null ? In(folder) : In(folder, FindPacked(folder, packingList)));
         s_all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
         var paths = new Dictionary<string, ContentFile[]>(s_all.Length);
@@ -208,8 +224,14 @@ public static class Files
     /// Returns the files in a folder that are complete and belong to this version of a packaged program.
     /// </summary>
     /// <remarks>Windows returns the sizes together with the names, so this doesn't access each file.</remarks>
-    private static string[] FindPacked(string folder, Dictionary<string, long> packingList) =>
-        [.. new DirectoryInfo(folder).EnumerateFiles("*", SearchOption.AllDirectories).Where(file => packingList.TryGetValue(PathInRoot(file.FullName), out long size) && HasSize(file, size)).Select(static file => file.FullName)];
+    private static string[] FindPacked(string folder, Dictionary<string, long> packingList)
+    {
+        var files = new DirectoryInfo(folder).EnumerateFiles("*", SearchOption.AllDirectories);
+        return [.. files.Where(IsPacked).Select(static file => file.FullName)];
+
+        bool IsPacked(FileInfo file) =>
+            packingList.TryGetValue(PathInRoot(file.FullName), out long size) && HasSize(file, size);
+    }
 
     /// <summary>
     /// A Windows library can be larger than listed, because the publisher may sign it after packaging, which adds the

@@ -24,13 +24,15 @@ public sealed class SceneLoad : Operation
         _mode = mode;
         BecomesActive = mode == LoadMode.Single;
         _isActivated = activate;
-        if (Scenes.Find(home, nameOrIndex) is not { } file) FrameLoop.Post(() => Fail($"there is no scene \"{nameOrIndex}\"{Scenes.Hint(nameOrIndex)}"));
+        if (Scenes.Find(home, nameOrIndex) is not { } file)
+            FrameLoop.Post(() => Fail($"there is no scene \"{nameOrIndex}\"{Scenes.Hint(nameOrIndex)}"));
         else if (isReadNow)
         {
             var data = Resources.ReadScene(file);
             FrameLoop.Post(() => Take(data));
         }
-        else FrameLoop.Work(() => Resources.ReadScene(file), Take, e => Fail(e.Message), priority);
+        else
+            FrameLoop.Work(() => Resources.ReadScene(file), Take, e => Fail(e.Message), priority);
     }
 
     /// <summary>
@@ -101,18 +103,29 @@ public sealed class SceneLoad : Operation
 /// </summary>
 internal static class Scenes
 {
-    private static string[] Built => Resources.Load<TextAsset>("Scenes/Build")?.Text.Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries) ?? [];
+    private const StringSplitOptions SplitOptions =
+        StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries;
+
+    private static string[] Built => Resources.Load<TextAsset>("Scenes/Build")?.Text.Split('\n', SplitOptions) ?? [];
 
     public static ContentFile? Find(ContentResolver home, string nameOrIndex)
     {
-        var name = int.TryParse(nameOrIndex, out int index) && index >= 0 && index < Built.Length ? Built[index] : nameOrIndex;
+        bool isIndex = int.TryParse(nameOrIndex, out int index) && index >= 0 && index < Built.Length;
+        var name = isIndex ? Built[index] : nameOrIndex;
         return home.At(name).Concat(home.At("Scenes/" + name)).FirstOrDefault(file => file.Kind == ".scene.json");
     }
 
     /// <summary>Returns a hint for an error message about a missing scene.</summary>
-    public static string Hint(string name) => Files.All.FirstOrDefault(file => file.Path == "Scenes/" + name || file.Kind == ".scene.json" && Path.GetFileName(file.Path) == name) is { } other
-        ? $" ({other} exists, but scenes are called \"Scenes/{name}.scene.json\")"
-        : Spelling.Hint(name, Files.All.Where(static file => file.Kind == ".scene.json").Select(static file => Path.GetFileName(file.Path)));
+    public static string Hint(string name)
+    {
+        if (Files.All.FirstOrDefault(IsMeant) is { } other)
+            return $" ({other} exists, but scenes are called \"Scenes/{name}.scene.json\")";
+        var scenes = Files.All.Where(static file => file.Kind == ".scene.json");
+        return Spelling.Hint(name, scenes.Select(static file => Path.GetFileName(file.Path)));
+
+        bool IsMeant(ContentFile file) =>
+            file.Path == "Scenes/" + name || file.Kind == ".scene.json" && Path.GetFileName(file.Path) == name;
+    }
 
     public static (string Name, int Index) Identify(ContentFile file)
     {

@@ -70,14 +70,22 @@ public static class Spelling
     private static int EditDistance(string written, string name, int maxDistance)
     {
         if (Math.Abs(written.Length - name.Length) > maxDistance) return int.MaxValue;
-        Span<int> row = new int[name.Length + 1], last = new int[name.Length + 1], lastButOne = new int[name.Length + 1];
+        int length = name.Length + 1;
+        Span<int> row = new int[length], last = new int[length], lastButOne = new int[length];
         for (int i = 0, previousSmallest = 0; i <= written.Length; i++)
         {
             int smallest = int.MaxValue;
             for (int j = 0; j <= name.Length; j++)
             {
-                row[j] = i == 0 || j == 0 ? i + j : Math.Min(Math.Min(last[j], row[j - 1]) + 1, last[j - 1] + (IsSame(i, j) ? 0 : 1));
-                if (i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j)) row[j] = Math.Min(row[j], lastButOne[j - 2] + 1);
+                if (i == 0 || j == 0) row[j] = i + j;
+                else
+                {
+                    int missingOrAdded = Math.Min(last[j], row[j - 1]) + 1;
+                    int wrong = last[j - 1] + (IsSame(i, j) ? 0 : 1);
+                    row[j] = Math.Min(missingOrAdded, wrong);
+                }
+                bool isSwapped = i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j);
+                if (isSwapped) row[j] = Math.Min(row[j], lastButOne[j - 2] + 1);
                 smallest = Math.Min(smallest, row[j]);
             }
             // From here on, the names differ in more letters than allowed. Ending here saves most of the time, since

@@ -1,6 +1,7 @@
 using System.Net.NetworkInformation;
 using System.Reflection;
 using System.Text;
+using Win32Exception = System.ComponentModel.Win32Exception;
 
 namespace Engine;
 
@@ -40,7 +41,8 @@ public static class App
     public static string ProductName => field ??= Program.GetCustomAttribute<AssemblyProductAttribute>()!.Product;
     public static string Version => field ??= Program.GetName().Version!.ToString(3);
     /// <summary>The ID of the app for the publisher's servers and for the app stores.</summary>
-    public static string Identifier => field ??= Program.GetCustomAttributes<AssemblyMetadataAttribute>().FirstOrDefault(static data => data.Key == nameof(Identifier))?.Value
+    public static string Identifier => field ??= Program.GetCustomAttributes<AssemblyMetadataAttribute>()
+        .FirstOrDefault(static data => data.Key == nameof(Identifier))?.Value
         ?? throw new InvalidOperationException($"The project file of {Program.GetName().Name} has no <Identifier>.");
     /// <summary>
     /// Android even on a desktop computer, because the modules, folders and help texts of the game are those for
@@ -147,7 +149,7 @@ public static class App
     /// <summary>The folder with all data of this player. Tests set a folder of their own.</summary>
     public static string UserFolder
     {
-        get => field ??= Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), FolderName);
+        get => field ??= Path.Combine(LocalDataFolder, FolderName);
         set
         {
             field = value;
@@ -156,6 +158,9 @@ public static class App
             Preferences.Forget();
         }
     }
+
+    private static string LocalDataFolder => Environment.GetFolderPath(
+        Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify);
 
     /// <summary>The product name without characters that are not allowed in paths, such as a question mark.</summary>
     private static string FolderName => string.Concat(ProductName.Split(Path.GetInvalidFileNameChars())).Trim();
@@ -202,15 +207,18 @@ public static class App
     /// </summary>
     public static bool OpenUrl(string url)
     {
-        if (!Uri.TryCreate(url, UriKind.Absolute, out var address) || address.Scheme is not ("http" or "https" or "mailto")) Log.Warning($"\"{url}\" is not opened: it has to begin with http, https or mailto");
-        else if (UrlOpener is null) Log.Info($"{address} is not opened: there is no browser");
+        if (!Uri.TryCreate(url, UriKind.Absolute, out var address) || address.Scheme is not ("http" or "https" or "mailto"))
+            Log.Warning($"\"{url}\" is not opened: it has to begin with http, https or mailto");
+        else if (UrlOpener is null)
+            Log.Info($"{address} is not opened: there is no browser");
         else
             try
             {
                 UrlOpener(address);
                 return true;
             }
-            catch (Exception e) when (e is System.ComponentModel.Win32Exception or IOException or InvalidOperationException or PlatformNotSupportedException)
+            catch (Exception e)
+                when (e is Win32Exception or IOException or InvalidOperationException or PlatformNotSupportedException)
             {
                 Log.Warning($"{address} could not be opened: {e.Message}");
             }
@@ -341,7 +349,8 @@ public static class App
     {
         if (IsFocused == focused) return;
         IsFocused = focused;
-        CallEach(static kind => kind.HasFocused, focused ? static c => c.OnFocused(true) : static c => c.OnFocused(false));
+        Action<Component> callback = focused ? static c => c.OnFocused(true) : static c => c.OnFocused(false);
+        CallEach(static kind => kind.HasFocused, callback);
     }
 
     private static void SetPaused(bool paused)
@@ -357,8 +366,8 @@ public static class App
     private static void CallEach(
         Func<ComponentKind, bool> isHandledBy, Action<Component> callback, bool newestFirst = false)
     {
-        var components = Objects.FindActive<Component>().Where(c => c.IsOn && isHandledBy(c.Kind)).OrderBy(c => newestFirst ? -c.Id : c.Id);
-        foreach (var component in components.ToArray())
+        var components = Objects.FindActive<Component>().Where(c => c.IsOn && isHandledBy(c.Kind));
+        foreach (var component in components.OrderBy(c => newestFirst ? -c.Id : c.Id).ToArray())
             if (!component.IsGone) Guard.Run(true, component, callback);
     }
 

@@ -36,7 +36,8 @@ public sealed class CommandLine
             else
             {
                 // The value may begin with a single dash, because it can be a negative number.
-                bool hasValue = FindOption(arguments[i]) is { HasValue: true } && i + 1 < arguments.Length && !arguments[i + 1].StartsWith("--", StringComparison.Ordinal);
+                bool isValueNext = i + 1 < arguments.Length && !arguments[i + 1].StartsWith("--", StringComparison.Ordinal);
+                bool hasValue = isValueNext && FindOption(arguments[i]) is { HasValue: true };
                 _values[arguments[i]] = hasValue ? arguments[++i] : "";
             }
     }
@@ -57,7 +58,11 @@ public sealed class CommandLine
     public float Number(string option, float fallback) =>
         Find(option) is { } value ? float.Parse(value, CultureInfo.InvariantCulture) : fallback;
     /// <summary>Returns the numbers in a value such as "1280x720" or "2,0.5".</summary>
-    public float[] Numbers(string option, string fallback) => [.. Text(option, fallback).Split(',', 'x', 'X').Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
+    public float[] Numbers(string option, string fallback)
+    {
+        var numbers = Text(option, fallback).Split(',', 'x', 'X');
+        return [.. numbers.Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
+    }
 
     /// <summary>
     /// Returns null if the program can start. If the user asks for help or has made a mistake, returns the text to
@@ -70,7 +75,8 @@ public sealed class CommandLine
         if (_values.Keys.Concat(_words).Any(static argument => argument is "--help" or "-h" or "-?" or "/?"))
         {
             int width = _options.Max(static option => option.Example.Length);
-            return (usage + string.Concat(_options.Select(option => $"\n  {option.Example.PadRight(width)}  {option.Effect}")), 0);
+            var lines = _options.Select(option => $"\n  {option.Example.PadRight(width)}  {option.Effect}");
+            return (usage + string.Concat(lines), 0);
         }
         mistake = FindMistake() ?? mistake;
         return mistake is null ? null : ($"{mistake} \"--help\" lists all options.", 1);
@@ -82,7 +88,9 @@ public sealed class CommandLine
             if (!_names.Contains(name)) return $"There is no option \"{name}\"{Spelling.Hint(name, _names)}.";
             else if (FindOption(name) is { } option && !option.Accepts(value))
                 return $"{(value.Length == 0 ? $"\"{name}\" needs a value" : $"\"{name} {value}\" is not valid")}. For example, \"{option.Example}\" {option.Effect}.";
-        return _words.Find(static word => word.Contains('=')) is { } pair ? $"\"{pair}\" is not valid. Options are written like \"{(FindOption("--" + pair.Split('=')[0]) ?? _options[0]).Example}\"." : null;
+        if (_words.Find(static word => word.Contains('=')) is not { } pair) return null;
+        var meant = FindOption("--" + pair.Split('=')[0]) ?? _options[0];
+        return $"\"{pair}\" is not valid. Options are written like \"{meant.Example}\".";
     }
 
     private CommandLineOption? FindOption(string name) => Array.Find(_options, option => option.Name == name);

@@ -22,7 +22,7 @@ public static class Device
     public static float CompassHeading => 0;
 
     /// <summary>The charge from 0 to 1, or -1 without a battery.</summary>
-    public static float BatteryLevel => Battery("capacity") is { } percent && int.TryParse(percent, out int level) ? level / 100f : -1;
+    public static float BatteryLevel => int.TryParse(Battery("capacity"), out int level) ? level / 100f : -1;
 
     /// <summary>"Charging", "Discharging", "NotCharging", "Full" or "Unknown".</summary>
     public static string BatteryStatus => Battery("status")?.Replace(" ", "") ?? "Unknown";

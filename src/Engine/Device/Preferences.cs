@@ -67,7 +67,8 @@ public static class Preferences
             foreach (var (name, type, _) in s_sections)
             {
                 json.WriteStartObject(name);
-                foreach (var (key, value) in Values.Where(entry => type.IsInstanceOfType(entry.Value)).OrderBy(static entry => entry.Key, StringComparer.Ordinal))
+                var values = Values.Where(entry => type.IsInstanceOfType(entry.Value));
+                foreach (var (key, value) in values.OrderBy(static entry => entry.Key, StringComparer.Ordinal))
                     if (value is int whole) json.WriteNumber(key, whole);
                     else if (value is float number && float.IsFinite(number)) json.WriteNumber(key, number);
                     else json.WriteString(key, Convert.ToString(value, CultureInfo.InvariantCulture));
@@ -114,7 +115,8 @@ public static class Preferences
                     read[entry.Name] = parse(entry.Value);
             return read;
         }
-        catch (Exception e) when (e is JsonException or KeyNotFoundException or InvalidOperationException or FormatException)
+        catch (Exception e)
+            when (e is JsonException or KeyNotFoundException or InvalidOperationException or FormatException)
         {
             return null;
         }

@@ -101,7 +101,11 @@ public static class SafeFile
             throw new DirectoryNotFoundException($"{path} may come back with its folder");
     }
 
-    public static byte[] Read(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes ?? throw new FileNotFoundException(null, path) : File.ReadAllBytes(path);
+    public static byte[] Read(string path)
+    {
+        if (!Scribe.HasPendingWrite(path, out var bytes)) return File.ReadAllBytes(path);
+        return bytes ?? throw new FileNotFoundException(null, path);
+    }
 
     /// <summary>
     /// Reads a file that was written by <see cref="WriteWithBackup"/>, or its backup if the file is missing or damaged.
@@ -137,7 +141,8 @@ public static class SafeFile
             {
                 error ??= e;
             }
-        return incomplete is not null || error is null ? incomplete : throw new IOException($"{path} cannot be read: {error.Message}", error);
+        if (incomplete is not null || error is null) return incomplete;
+        throw new IOException($"{path} cannot be read: {error.Message}", error);
 
         T? ParseFile(string file)
         {
@@ -160,11 +165,14 @@ public static class SafeFile
             {
                 return access();
             }
-            catch (Exception e) when (tries < MaxTries && e is IOException and not (FileNotFoundException or DirectoryNotFoundException) or UnauthorizedAccessException)
+            catch (Exception e) when (tries < MaxTries && MayBeLocked(e))
             {
                 // Tries again: another program may be using the file.
             }
     }
+
+    private static bool MayBeLocked(Exception e) =>
+        e is IOException and not (FileNotFoundException or DirectoryNotFoundException) or UnauthorizedAccessException;
 
 #pragma warning disable RS0030 // may block, since it only runs at startup, for the last save, or on a background thread
     internal static void Pause() => System.Threading.Thread.Sleep(20);
@@ -182,7 +190,9 @@ public static class SafeFile
     {
         try
         {
-            return new FileInfo(path) is { Exists: true } file && file.Length == bytes.Length && bytes.SequenceEqual(File.ReadAllBytes(path));
+            var file = new FileInfo(path);
+            if (!file.Exists || file.Length != bytes.Length) return false;
+            return bytes.SequenceEqual(File.ReadAllBytes(path));
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {

@@ -22,7 +22,8 @@ public static class Scribe
 
     // Error codes: disk full on Linux and macOS, quota exceeded on Linux, quota exceeded on macOS, disk full on Windows
     // (two codes).
-    private static readonly int[] s_diskFullCodes = [28, 122, 69, unchecked((int)0x80070027), unchecked((int)0x80070070)];
+    private static readonly int[] s_diskFullCodes =
+        [28, 122, 69, unchecked((int)0x80070027), unchecked((int)0x80070070)];
 
     private static readonly List<Action> s_savers = [];
     private static double s_nextSaveTime;

@@ -19,7 +19,8 @@ public static class ServerConnection
     {
         var server = context.DnsEndPoint;
         var addresses = await Dns.GetHostAddressesAsync(server.Host, cancellation).ConfigureAwait(false);
-        return new NetworkStream(await Connect(addresses, server.Port, cancellation).ConfigureAwait(false), ownsSocket: true);
+        var socket = await Connect(addresses, server.Port, cancellation).ConfigureAwait(false);
+        return new NetworkStream(socket, ownsSocket: true);
     }
 
     /// <summary>Returns the first connection that succeeds.</summary>
@@ -30,9 +31,12 @@ public static class ServerConnection
         using var end = CancellationTokenSource.CreateLinkedTokenSource(cancellation);
         List<Task<Socket>> attempts = [];
         // IPv6 and IPv4 addresses take turns: a server may have many of each kind, and usually all of one kind fail.
-        foreach (var (_, address) in addresses.GroupBy(static address => address.AddressFamily).SelectMany(static kind => kind.Index()).OrderBy(static entry => entry.Index))
+        var kinds = addresses.GroupBy(static address => address.AddressFamily);
+        var numbered = kinds.SelectMany(static kind => kind.Index());
+        foreach (var (_, address) in numbered.OrderBy(static entry => entry.Index))
         {
-            attempts.Add(Connect(new IPEndPoint(address.IsIPv4MappedToIPv6 ? address.MapToIPv4() : address, port), end));
+            var reachable = address.IsIPv4MappedToIPv6 ? address.MapToIPv4() : address;
+            attempts.Add(Connect(new IPEndPoint(reachable, port), end));
             await Task.WhenAny(attempts[^1], Task.Delay(s_nextAttemptDelay, end.Token)).ConfigureAwait(false);
             if (end.IsCancellationRequested) break;
         }

@@ -18,7 +18,8 @@ public sealed record HostResponse(int Status, byte[] Body, IReadOnlyDictionary<s
 /// </summary>
 public static class WebHosts
 {
-    private static readonly Dictionary<string, Func<HostRequest, HostResponse?>> s_hosts = new(StringComparer.OrdinalIgnoreCase);
+    private static readonly Dictionary<string, Func<HostRequest, HostResponse?>> s_hosts =
+        new(StringComparer.OrdinalIgnoreCase);
 
     static WebHosts() => Statics.Resetting += () =>
     {
@@ -40,8 +41,10 @@ public static class WebHosts
         var root = Path.GetFullPath(folder) + Path.DirectorySeparatorChar;
         Serve(host, request =>
         {
-            var file = Path.GetFullPath(Path.Combine(root, Uri.UnescapeDataString(request.Address.AbsolutePath).TrimStart('/')));
-            return file.StartsWith(root, StringComparison.Ordinal) && File.Exists(file) ? new HostResponse(200, File.ReadAllBytes(file)) : HostResponse.NotFound;
+            var path = Uri.UnescapeDataString(request.Address.AbsolutePath).TrimStart('/');
+            var file = Path.GetFullPath(Path.Combine(root, path));
+            bool isFound = file.StartsWith(root, StringComparison.Ordinal) && File.Exists(file);
+            return isFound ? new HostResponse(200, File.ReadAllBytes(file)) : HostResponse.NotFound;
         });
     }
 

@@ -274,7 +274,11 @@ public sealed class WebRequest : IWait, IDisposable
     private async Task<int> ReadChunk(Stream stream)
     {
         if (_connectionError is not null) throw _connectionError;
-        if (_chunk.Length == 0) _chunk = new byte[_expectedLength is > 0 and < ChunkLength ? _expectedLength : ChunkLength];
+        if (_chunk.Length == 0)
+        {
+            bool isShort = _expectedLength is > 0 and < ChunkLength;
+            _chunk = new byte[isShort ? _expectedLength : ChunkLength];
+        }
         int length = 0;
         double end = Clock.RealTime + s_readInterval.TotalSeconds;
         while (length < _chunk.Length && (length == 0 || Clock.RealTime < end))
@@ -298,7 +302,10 @@ public sealed class WebRequest : IWait, IDisposable
 
     private void Begin(int status, IReadOnlyDictionary<string, string> responseHeaders, ulong length)
     {
-        (Status, ResponseHeaders, _expectedLength, _lastDataTime) = (status, responseHeaders, length, Clock.UnscaledTime);
+        Status = status;
+        ResponseHeaders = responseHeaders;
+        _expectedLength = length;
+        _lastDataTime = Clock.UnscaledTime;
         CallHandler(() => Handler.ReceiveContentLength(length));
     }
 

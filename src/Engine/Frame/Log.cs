@@ -26,8 +26,13 @@ public static class Log
     public static void Error(string text, object? context = null) => Write(text, LogKind.Error);
     /// <summary>Logs an error together with the exception that has caused it, and its stack trace.</summary>
     public static void Error(string text, Exception cause) => Write(text, LogKind.Exception, $"{text}\n{cause}");
-    public static void Exception(Exception e, object? context = null) =>
-        Write(context is EngineObject o ? $"{o.GetType().Name} \"{o.Name}\": {e.GetType().Name}: {e.Message}" : $"{e.GetType().Name}: {e.Message}", LogKind.Exception, e.ToString());
+
+    public static void Exception(Exception e, object? context = null)
+    {
+        var text = $"{e.GetType().Name}: {e.Message}";
+        if (context is EngineObject o) text = $"{o.GetType().Name} \"{o.Name}\": {text}";
+        Write(text, LogKind.Exception, e.ToString());
+    }
 
     /// <summary>Logs the same text only once. For warnings that would otherwise appear in every frame.</summary>
     public static void WarnOnce(string text)

@@ -65,9 +65,12 @@ public sealed class TaskHandle : IWait
                     (current as IDisposable)?.Dispose();
                     return;
                 }
-                if (!hasMore) _enumerators.Pop();
-                else if (current.Current is IEnumerable sequence and not (IWait or string)) _enumerators.Push(sequence.GetEnumerator());      // iterator methods can also return IEnumerable
-                else if (current.Current is IEnumerator nested) _enumerators.Push(nested);
+                if (!hasMore)
+                    _enumerators.Pop();
+                else if (current.Current is IEnumerable sequence and not (IWait or string))
+                    _enumerators.Push(sequence.GetEnumerator());    // iterator methods can also return IEnumerable
+                else if (current.Current is IEnumerator nested)
+                    _enumerators.Push(nested);
                 else if (current.Current is not IWait wait)
                 {
                     if (current.Current is { } other)

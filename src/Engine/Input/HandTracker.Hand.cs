@@ -98,8 +98,17 @@ internal sealed partial class HandTracker
 
         public void BeginTouch(int id, Finger finger, Vector2 position)
         {
-            (State, TouchId, TouchPosition, _start, Leader, _offset) = (HandState.Playing, id, position, position, finger, default);
-            (HasMoved, _hasBegunOnControl, IsHolding, AllowsSkips, AllowsSkipsInTaps) = (false, TapSeries.FindInUI(position) is not null, false, false, false);
+            State = HandState.Playing;
+            TouchId = id;
+            TouchPosition = position;
+            _start = position;
+            Leader = finger;
+            _offset = default;
+            HasMoved = false;
+            _hasBegunOnControl = TapSeries.FindInUI(position) is not null;
+            IsHolding = false;
+            AllowsSkips = false;
+            AllowsSkipsInTaps = false;
             RestStart = Clock.UnscaledTime;
         }
 
@@ -144,11 +153,13 @@ internal sealed partial class HandTracker
         /// <remarks>
         /// The first line that applies counts. If the system has cancelled the touch, the delay is ignored.
         /// <code>
-        ///   The touch began on a control, and the finger rested for 0.7 s     after 0.18 s. The hand may only shift, and must not press the control by that.
-        ///   The touch allows skips, and is no tap                             after 0.1 s. The finger may only have skipped.
+        ///   The touch began on a control, and the finger rested for 0.7 s     after 0.18 s
+        ///   The touch allows skips, and is no tap                             after 0.1 s
         ///   The touch allows skips in taps, as on a tile in a tray            after 0.1 s
         ///   Otherwise, for example after a tap on the ground                  at once
         /// </code>
+        /// In the first case, the hand may only shift, and must not press the control by that. In the next two, the
+        /// finger may only have skipped.
         /// </remarks>
         private double GetEndDelay(Finger lifted)
         {

@@ -204,7 +204,8 @@ internal sealed partial class HandTracker
         {
             if (hand.FindLifted(finger) is { } lifted) lifted.LandAgain(finger);
             else if (LandsWith(hand, finger)) LandTogether(hand, finger);
-            else if (hand.AcceptsFingers && hand.IsBeside(finger, FingerDistance)) hand.Fingers.Add(finger);          // on the same object, which must not be pressed twice
+            // The finger is on the same object, which must not be pressed twice.
+            else if (hand.AcceptsFingers && hand.IsBeside(finger, FingerDistance)) hand.Fingers.Add(finger);
             else continue;
             return;
         }
@@ -256,8 +257,12 @@ internal sealed partial class HandTracker
     /// Returns whether a finger may be the thumb of a hand that grips the tablet, while a finger of the other hand
     /// drags or leads something.
     /// </summary>
-    private bool GripsTablet(Finger finger) =>
-        IsAtEdge(finger.Position) && TapSeries.FindInUI(finger.Position) is null && _hands.Exists(static hand => hand is { IsPlaying: true, AllowsSkips: true, IsWhole: false } && !IsAtEdge(hand.TouchPosition));
+    private bool GripsTablet(Finger finger)
+    {
+        if (!IsAtEdge(finger.Position) || TapSeries.FindInUI(finger.Position) is not null) return false;
+        return _hands.Exists(static hand =>
+            hand is { IsPlaying: true, AllowsSkips: true, IsWhole: false } && !IsAtEdge(hand.TouchPosition));
+    }
 
     private static bool IsAtEdge(Vector2 position)
     {

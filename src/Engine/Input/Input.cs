@@ -151,13 +151,22 @@ public static class Input
         (IsMouseCanceled, Devices.HasLostMouse) = (Devices.HasLostMouse, false);
         // TapSeries.Begin returns null if the tap has to be ignored, for example because a new button has appeared
         // under the finger since the last tap.
-        if (MousePressed(0) && (MouseTapCount = TapSeries.Begin(MouseId, MousePosition) ?? 0) == 0) s_buttons[0] = false;
+        if (MousePressed(0))
+        {
+            MouseTapCount = TapSeries.Begin(MouseId, MousePosition) ?? 0;
+            if (MouseTapCount == 0) s_buttons[0] = false;
+        }
         if (MouseHeld(0) || MouseReleased(0)) TapSeries.Follow(MouseId, MousePosition, isLifted: MouseReleased(0));
         CopyKeys(s_keys, s_previousKeys);
         CopyKeys(Devices.Keys, s_keys);
         StepTouches();
-        bool hasMouseMoved = Vector2.Distance(MousePosition, s_lastUsePosition) > MinMouseMovement * Display.Main.RenderingSize.Y;
-        if (hasMouseMoved || IsTouched || s_keys.Count > 0 || MouseHeld(0)) (LastUseTime, s_lastUsePosition) = (Clock.UnscaledTime, MousePosition);
+        float minMovement = MinMouseMovement * Display.Main.RenderingSize.Y;
+        bool hasMouseMoved = Vector2.Distance(MousePosition, s_lastUsePosition) > minMovement;
+        if (hasMouseMoved || IsTouched || s_keys.Count > 0 || MouseHeld(0))
+        {
+            LastUseTime = Clock.UnscaledTime;
+            s_lastUsePosition = MousePosition;
+        }
     }
 
     private static void CopyKeys(HashSet<Key> from, HashSet<Key> to)
@@ -179,10 +188,23 @@ public static class Input
             else
                 (position, phase) = s_hands.EndedTouches[previous.Id];
             TapSeries.Follow(previous.Id, position, isLifted: phase is TouchPhase.Ended or TouchPhase.Canceled);
-            s_touches[i] = previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase, IsWholeHand = previous.IsWholeHand || s_hands.IsWholeHand(previous.Id) };
+            s_touches[i] = previous with
+            {
+                Position = position,
+                Delta = position - previous.Position,
+                DeltaTime = Clock.UnscaledDelta,
+                Phase = phase,
+                IsWholeHand = previous.IsWholeHand || s_hands.IsWholeHand(previous.Id)
+            };
         }
         foreach (var (id, position) in s_hands.Touches)
-            if (FindTouch(id) is null && TapSeries.Begin(id, position) is { } count) s_touches.Add(new(id, position, Vector2.Zero, 0, count, TouchPhase.Began) { IsWholeHand = s_hands.IsWholeHand(id) });
+        {
+            if (FindTouch(id) is not null || TapSeries.Begin(id, position) is not { } count) continue;
+            s_touches.Add(new(id, position, Vector2.Zero, 0, count, TouchPhase.Began)
+            {
+                IsWholeHand = s_hands.IsWholeHand(id)
+            });
+        }
         Devices.EndedTouches.Clear();
     }
 
@@ -196,7 +218,14 @@ public static class Input
         Array.Clear(s_buttons);
         Array.Clear(s_previousButtons);
         ReactsInWorld = null;
-        (MousePosition, s_lastUsePosition, Scroll, TypedText, MultiTouch, IsMouseCanceled, MouseTapCount, LastUseTime) = (default, default, default, "", true, false, 0, 0);
+        MousePosition = default;
+        s_lastUsePosition = default;
+        Scroll = default;
+        TypedText = "";
+        MultiTouch = true;
+        IsMouseCanceled = false;
+        MouseTapCount = 0;
+        LastUseTime = 0;
     }
 }
 

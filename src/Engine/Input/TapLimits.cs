@@ -2,8 +2,8 @@ namespace Engine;
 
 /// <summary>Tells taps from other touches.</summary>
 /// <remarks>
-/// Small children tap slowly, and don't hold a finger still. <c>src/README.md</c> lists what a finger means on each kind
-/// of object.
+/// Small children tap slowly, and don't hold a finger still. <c>src/README.md</c> lists what a finger means on each
+/// kind of object.
 /// </remarks>
 public static class TapLimits
 {

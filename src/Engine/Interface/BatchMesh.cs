@@ -22,6 +22,9 @@ internal sealed class Batch
         Rects.Clear();
     }
 
+    public bool IsDrawnWith(Texture? texture, Material? material, Texture? mask) =>
+        ReferenceEquals(Texture, texture) && ReferenceEquals(Material, material) && ReferenceEquals(Mask, mask);
+
     /// <summary>The material to draw with. It contains the texture of this batch.</summary>
     public Material Drawn
     {
@@ -31,7 +34,8 @@ internal sealed class Batch
                 return Material;
             // Another batch can use the same custom material with a different texture. So each batch draws with its own
             // copy.
-            if (_copy is null || !ReferenceEquals(_original, Material) || Material is not null && Material.Version != _originalVersion)
+            bool hasChanged = Material is not null && Material.Version != _originalVersion;
+            if (_copy is null || !ReferenceEquals(_original, Material) || hasChanged)
             {
                 _copy = Material?.Copy() ?? new Material();
                 (_original, _originalVersion) = (Material, Material?.Version ?? 0);
@@ -72,7 +76,11 @@ internal sealed class BatchMesh(Renderer renderer)
         }
         _parts = batches.Length;
         EnsureCapacity(vertices, indices, isMasked);
-        var (positions, colors, uv, masks, triangles) = (_mesh.Vertices, _mesh.Colors, _mesh.Uv, _mesh.Uv2, _mesh.Triangles);
+        var positions = _mesh.Vertices;
+        var colors = _mesh.Colors;
+        var uv = _mesh.Uv;
+        var masks = _mesh.Uv2;
+        var triangles = _mesh.Triangles;
         Vector3 min = new(float.MaxValue), max = new(float.MinValue);
         int vertex = 0, index = 0;
         for (int part = 0; part < _parts; part++)
@@ -100,7 +108,9 @@ internal sealed class BatchMesh(Renderer renderer)
         {
             // Larger than necessary, so that an animated UI does not allocate memory in each frame.
             int capacity = vertices + vertices / 2;
-            (_mesh.Vertices, _mesh.Colors, _mesh.Uv) = (new Vector3[capacity], new Color32[capacity], new Vector2[capacity]);
+            _mesh.Vertices = new Vector3[capacity];
+            _mesh.Colors = new Color32[capacity];
+            _mesh.Uv = new Vector2[capacity];
         }
         int maskLength = isMasked ? _mesh.Vertices.Length : 0;
         if (_mesh.Uv2.Length != maskLength) _mesh.Uv2 = new Vector2[maskLength];

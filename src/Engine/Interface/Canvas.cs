@@ -131,7 +131,9 @@ public class Canvas : Renderer
     {
         // Skip inactive canvases. A canvas in a template, for example, may still be moved into another canvas, which
         // then determines its size.
-        if (!IsActiveAndEnabled || Rect is not { } rect || Mode == RenderMode.World || Mode == RenderMode.ScreenCamera && Camera is null || Transform.Parent?.Object.InParents<Canvas>() is not null) return;
+        if (!IsActiveAndEnabled || Rect is not { } rect || Mode == RenderMode.World) return;
+        if (Mode == RenderMode.ScreenCamera && Camera is null) return;
+        if (Transform.Parent?.Object.InParents<Canvas>() is not null) return;
         var pixels = Mode == RenderMode.ScreenOverlay ? Display.Main.RenderingSize : Camera!.PixelRect.Size;
         if (pixels.X <= 0 || pixels.Y <= 0) return;
         float factor = Object.Get<CanvasScaler>() is { Enabled: true } scaler ? scaler.FactorFor(pixels) : 1;
@@ -143,7 +145,9 @@ public class Canvas : Renderer
 
     private void PlaceOnScreen(LayoutRect rect, Vector2 pixels, float factor)
     {
-        var (position, rotation, scale) = (new Vector3(pixels * rect.Pivot, rect.Position.Z), Quaternion.Identity, factor);
+        var position = new Vector3(pixels * rect.Pivot, rect.Position.Z);
+        var rotation = Quaternion.Identity;
+        float scale = factor;
         if (Mode == RenderMode.ScreenCamera)
         {
             var camera = Camera!;
@@ -151,7 +155,8 @@ public class Canvas : Renderer
             float height = 2 * camera.HalfHeight(distance);
             scale = factor * height / pixels.Y;
             rotation = camera.Transform.VisualRotation;
-            position = camera.Transform.ToWorld(new Vector3((rect.Pivot - new Vector2(0.5f)) * pixels * height / pixels.Y, distance));
+            var fromCenter = (rect.Pivot - new Vector2(0.5f)) * pixels * height / pixels.Y;
+            position = camera.Transform.ToWorld(new Vector3(fromCenter, distance));
         }
         if (!rect.Position.IsAbout(position)) rect.Position = position;
         if (rect.Rotation != rotation) rect.Rotation = rotation;

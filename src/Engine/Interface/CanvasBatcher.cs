@@ -177,7 +177,7 @@ internal sealed class CanvasBatcher(Canvas canvas)
         for (int i = _batchCount - 1; i >= Math.Max(0, _batchCount - MaxSearchedBatches); i--)
         {
             var candidate = _batches[i];
-            if (ReferenceEquals(candidate.Texture, texture) && ReferenceEquals(candidate.Material, material) && ReferenceEquals(candidate.Mask, _clipper.Shape))
+            if (candidate.IsDrawnWith(texture, material, _clipper.Shape))
             {
                 candidate.Rects.Add(rect);
                 return candidate;
@@ -214,7 +214,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
         foreach (ref var vertex in vertices)
         {
             var c = vertex.Color;
-            vertex.Color = new Color32(Multiply(c.R, tint.R), Multiply(c.G, tint.G), Multiply(c.B, tint.B), Multiply(c.A, tint.A));
+            vertex.Color = new Color32(
+                Multiply(c.R, tint.R), Multiply(c.G, tint.G), Multiply(c.B, tint.B), Multiply(c.A, tint.A));
         }
 
         static byte Multiply(byte value, float factor) => (byte)Math.Clamp(value * factor + 0.5f, 0, 255);

@@ -73,7 +73,10 @@ internal sealed class Clipper
             var (low, high) = (parts[part], parts[part + 2]);
             var size = (high.Position - low.Position).XY();
             foreach (ref var vertex in into.Vertices[first..])
-                vertex.MaskUV = low.UV + (Vector3.Transform(vertex.Position, toShape) - low.Position).XY() / size * (high.UV - low.UV);
+            {
+                var offset = (Vector3.Transform(vertex.Position, toShape) - low.Position).XY();
+                vertex.MaskUV = low.UV + offset / size * (high.UV - low.UV);
+            }
         }
     }
 
@@ -144,8 +147,10 @@ internal sealed class Clipper
         return kept;
     }
 
-    private static Vertex Interpolate(in Vertex a, in Vertex b, float t) =>
-        new(Vector3.Lerp(a.Position, b.Position, t), a.Color == b.Color ? a.Color : Color.Lerp(a.Color, b.Color, t), Vector2.Lerp(a.UV, b.UV, t));
+    private static Vertex Interpolate(in Vertex a, in Vertex b, float t) => new(
+        Vector3.Lerp(a.Position, b.Position, t),
+        a.Color == b.Color ? a.Color : Color.Lerp(a.Color, b.Color, t),
+        Vector2.Lerp(a.UV, b.UV, t));
 
     private static float Side(Vector3 edge, Vector2 point) => edge.X * point.X + edge.Y * point.Y + edge.Z;
     private static float Cross(Vector3 a, Vector3 b) => a.X * b.Y - a.Y * b.X;

@@ -117,7 +117,8 @@ public class LayoutRect : Transform
     /// <summary>Sets all four values together, so that components are notified only once.</summary>
     public void Set(Vector2 anchorMin, Vector2 anchorMax, Vector2 anchoredPosition, Vector2 sizeDelta)
     {
-        if (_anchorMin == anchorMin && _anchorMax == anchorMax && _anchoredPosition == anchoredPosition && _sizeDelta == sizeDelta) return;
+        bool hasSameAnchors = _anchorMin == anchorMin && _anchorMax == anchorMax;
+        if (hasSameAnchors && _anchoredPosition == anchoredPosition && _sizeDelta == sizeDelta) return;
         (_anchorMin, _anchorMax, _anchoredPosition, _sizeDelta) = (anchorMin, anchorMax, anchoredPosition, sizeDelta);
         MarkMoved();
         UpdateSize();

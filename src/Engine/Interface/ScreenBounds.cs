@@ -11,9 +11,7 @@ public readonly record struct ScreenBounds(Vector2 Middle, float Size)
     public static ScreenBounds? Of(SceneObject o)
     {
         var canvas = o.InParents<Canvas>()?.Root;
-        var (middle, corner) = o.Transform is LayoutRect rect ? (rect.ToWorld(new(rect.Rect.Center, 0)), rect.ToWorld(new(rect.Rect.Max, 0)))
-            : o.InChildren<Renderer>()?.WorldBounds is { } bounds ? (bounds.Center, bounds.Max)
-            : (o.Transform.Position, o.Transform.Position);
+        var (middle, corner) = MeasureInWorld(o);
         if (canvas is { Mode: RenderMode.ScreenOverlay })
             return new(middle.XY(), Vector2.Distance(middle.XY(), corner.XY()) * 2);
         var camera = canvas?.Camera;
@@ -24,6 +22,14 @@ public readonly record struct ScreenBounds(Vector2 Middle, float Size)
         }
         if (camera is null || camera.WorldToScreen(middle) is not { Z: > 0 } screenPosition) return null;
         return new(screenPosition.XY(), Vector3.Distance(middle, corner) * 2 * camera.PixelsPerUnitAt(middle));
+    }
+
+    private static (Vector3 Middle, Vector3 Corner) MeasureInWorld(SceneObject o)
+    {
+        if (o.Transform is LayoutRect rect)
+            return (rect.ToWorld(new(rect.Rect.Center, 0)), rect.ToWorld(new(rect.Rect.Max, 0)));
+        if (o.InChildren<Renderer>()?.WorldBounds is { } bounds) return (bounds.Center, bounds.Max);
+        return (o.Transform.Position, o.Transform.Position);
     }
 
     /// <summary>Returns the last camera that draws a layer and has this position in view.</summary>

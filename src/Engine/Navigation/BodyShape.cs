@@ -35,13 +35,16 @@ internal readonly record struct BodyShape(Vector2 Middle, Vector2 Spine, float R
     /// <summary>Returns the distance between two bodies in metres, or a negative number if they overlap.</summary>
     public float Gap(in BodyShape other)
     {
-        float nearest = Math.Min(Math.Min(FromSpine(other.Head), FromSpine(other.Tail)), Math.Min(other.FromSpine(Head), other.FromSpine(Tail)));
+        float fromOther = Math.Min(FromSpine(other.Head), FromSpine(other.Tail));
+        float nearest = Math.Min(fromOther, Math.Min(other.FromSpine(Head), other.FromSpine(Tail)));
         return (Crosses(other) ? 0 : nearest) - Radius - other.Radius;
     }
 
     private float FromSpine(Vector2 point) => Vector2.Distance(Geometry2D.Nearest(Tail, Head, point), point);
 
-    private bool Crosses(in BodyShape other) => AreOnBothSides(Spine, other.Tail - Middle, other.Head - Middle) && AreOnBothSides(other.Spine, Tail - other.Middle, Head - other.Middle);
+    private bool Crosses(in BodyShape other) =>
+        AreOnBothSides(Spine, other.Tail - Middle, other.Head - Middle)
+        && AreOnBothSides(other.Spine, Tail - other.Middle, Head - other.Middle);
 
     private static bool AreOnBothSides(Vector2 line, Vector2 a, Vector2 b) =>
         Geometry2D.Cross(line, a) * Geometry2D.Cross(line, b) < 0;

@@ -151,7 +151,9 @@ public static class Navigation
     {
         normal = Vector3.UnitY;
         float height = mesh.Transform.Position.Y;
-        if (!Physics.Raycast(new Ray(new Vector3(at.X, height + RaycastHeight, at.Y), -Vector3.UnitY), out var hit, RaycastHeight * 2, Terrain, TriggerMode.Ignore)) return new Vector3(at.X, height, at.Y);
+        var down = new Ray(new Vector3(at.X, height + RaycastHeight, at.Y), -Vector3.UnitY);
+        bool isOnTerrain = Physics.Raycast(down, out var hit, RaycastHeight * 2, Terrain, TriggerMode.Ignore);
+        if (!isOnTerrain) return new Vector3(at.X, height, at.Y);
         normal = hit.Normal;
         return new Vector3(at.X, hit.Point.Y, at.Y);
     }

@@ -73,7 +73,10 @@ public sealed class NavigationMesh : Component
     {
         _builtAt = Transform.Version;
         _openGround = _pushThroughGround = null;
-        var (outline, obstacles, radius, name) = (InWorld(Outline), Obstacles.Select(InWorld).ToArray(), WalkerRadius, Name);
+        var outline = InWorld(Outline);
+        var obstacles = Obstacles.Select(InWorld).ToArray();
+        float radius = WalkerRadius;
+        var name = Name;
         var areas = Areas.Select(area => (InWorld(area.Outline), Navigation.AddArea(area.Name))).ToArray();
         _ground = Task.Run(() =>
         {
@@ -83,7 +86,8 @@ public sealed class NavigationMesh : Component
             return built;
         });
 
-        Vector2[] InWorld(Vector2[] drawn) => [.. drawn.Select(point => Transform.ToWorld(new Vector3(point.X, 0, point.Y)).ToGround())];
+        Vector2[] InWorld(Vector2[] drawn) =>
+            [.. drawn.Select(point => Transform.ToWorld(new Vector3(point.X, 0, point.Y)).ToGround())];
     }
 
     /// <summary>Finds a path around all obstacles that exist now.</summary>

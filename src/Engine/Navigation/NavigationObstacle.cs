@@ -27,7 +27,12 @@ public sealed class NavigationObstacle : Component
     /// True for a blocked walker that pushes its way through. It ignores everything with a <see cref="Rigidbody"/>, and
     /// slim capsules such as characters and poles, but not fences.
     /// </param>
-    internal bool Blocks(bool isPushing) => !isPushing || (Shape == ObstacleShape.Box || BodyShape.Radius > MaxSlimRadius) && Get<Rigidbody>() is null;
+    internal bool Blocks(bool isPushing)
+    {
+        if (!isPushing) return true;
+        bool isWide = Shape == ObstacleShape.Box || BodyShape.Radius > MaxSlimRadius;
+        return isWide && Get<Rigidbody>() is null;
+    }
 
     /// <summary>The capsule as seen from above, in world space.</summary>
     internal BodyShape BodyShape
@@ -36,7 +41,8 @@ public sealed class NavigationObstacle : Component
         {
             var scale = Vector3.Abs(Transform.WorldScale);
             float widest = Math.Max(scale.X, scale.Z);
-            return BodyShape.At(Transform.ToWorld(Center).ToGround(), Transform.Forward, Length * widest, Math.Abs(Radius) * widest);
+            var position = Transform.ToWorld(Center).ToGround();
+            return BodyShape.At(position, Transform.Forward, Length * widest, Math.Abs(Radius) * widest);
         }
     }
 
@@ -92,7 +98,11 @@ public sealed class NavigationObstacle : Component
     {
         var half = Vector3.Abs(Size) / 2;
         var box = new Vector2[4];
-        for (int i = 0; i < 4; i++) box[i] = Transform.ToWorld(Center + new Vector3(i is 1 or 2 ? half.X : -half.X, 0, i > 1 ? half.Z : -half.Z)).ToGround();
+        for (int i = 0; i < 4; i++)
+        {
+            var corner = new Vector3(i is 1 or 2 ? half.X : -half.X, 0, i > 1 ? half.Z : -half.Z);
+            box[i] = Transform.ToWorld(Center + corner).ToGround();
+        }
         if (Geometry2D.Area(box) < 0) Array.Reverse(box);
         var outline = new Vector2[12];
         for (int i = 0; i < 4; i++)

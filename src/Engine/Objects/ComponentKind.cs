@@ -16,7 +16,8 @@ internal sealed class ComponentKind
     private Func<object>? _factory;
     private Members? _members;
 
-    public readonly bool HasFieldsRestored, HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasRectChanged, HasDestroyed, HasPaused, HasFocused, HasQuit;
+    public readonly bool HasFieldsRestored, HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate;
+    public readonly bool HasDisabled, HasRectChanged, HasDestroyed, HasPaused, HasFocused, HasQuit;
     /// <summary>True if any callback for contacts or triggers is overridden.</summary>
     public readonly bool HandlesContacts;
     /// <summary>True if <c>OnTriggerStayed</c> is overridden, which is called in every physics step.</summary>
@@ -39,18 +40,23 @@ internal sealed class ComponentKind
         HasFocused = Overrides(nameof(Component.OnFocused));
         HasQuit = Overrides(nameof(Component.OnQuit));
         HandlesStays = Overrides(nameof(Component.OnTriggerStayed));
-        HandlesContacts = HandlesStays || Overrides(nameof(Component.OnContactBegan)) || Overrides(nameof(Component.OnContactEnded))
-            || Overrides(nameof(Component.OnTriggerEntered)) || Overrides(nameof(Component.OnTriggerExited));
+        HandlesContacts = HandlesStays
+            || Overrides(nameof(Component.OnContactBegan))
+            || Overrides(nameof(Component.OnContactEnded))
+            || Overrides(nameof(Component.OnTriggerEntered))
+            || Overrides(nameof(Component.OnTriggerExited));
 
         IsAlwaysUnscaled = type.IsDefined(typeof(UnscaledTimeAttribute), inherit: true);
 
         bool Overrides(string method)
         {
             for (var t = type; t != typeof(Component) && t is not null; t = t.BaseType)
-                if (t.GetMember(method, MemberTypes.Method, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)
-                    .Any(m => ((MethodInfo)m).GetBaseDefinition().DeclaringType == typeof(Component))) return true;
+                if (t.GetMember(method, MemberTypes.Method, Members.Own).Any(IsCallback)) return true;
             return false;
         }
+
+        static bool IsCallback(MemberInfo method) =>
+            ((MethodInfo)method).GetBaseDefinition().DeclaringType == typeof(Component);
     }
 
     public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;

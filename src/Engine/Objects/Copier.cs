@@ -47,7 +47,11 @@ internal static class Copier
     {
         var transform = (Transform)from.Transform.Kind.Make();
         transform.CopyLocalFrom(from.Transform);
-        var copy = new SceneObject(from.Name, transform, isTemplate: true) { Layer = from.Layer, IsStatic = from.IsStatic };
+        var copy = new SceneObject(from.Name, transform, isTemplate: true)
+        {
+            Layer = from.Layer,
+            IsStatic = from.IsStatic
+        };
         if (!from.ActiveSelf) copy.SetActiveFlag(false);
         from.CopyInProgress = copy;
         from.Transform.CopyInProgress = transform;

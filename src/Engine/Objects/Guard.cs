@@ -66,7 +66,10 @@ public static class Guard
     public static void Raise<T1, T2, T3>(Action<T1, T2, T3>? handlers, T1 first, T2 second, T3 third)
     {
         foreach (var handler in Delegate.EnumerateInvocationList(handlers))
-            Run(static args => args.handler(args.first, args.second, args.third), (handler, first, second, third), handler.Target);
+        {
+            var call = (handler, first, second, third);
+            Run(static args => args.handler(args.first, args.second, args.third), call, handler.Target);
+        }
     }
 
     /// <summary>

@@ -51,7 +51,8 @@ internal sealed class Member
     public void Emit(ILGenerator il)
     {
         var declaring = (_field as MemberInfo ?? _property!).DeclaringType!;
-        var (cast, call) = declaring.IsValueType ? (OpCodes.Unbox, OpCodes.Call) : (OpCodes.Castclass, OpCodes.Callvirt);
+        var cast = declaring.IsValueType ? OpCodes.Unbox : OpCodes.Castclass;
+        var call = declaring.IsValueType ? OpCodes.Call : OpCodes.Callvirt;
         il.Emit(OpCodes.Ldarg_1);
         il.Emit(cast, declaring);
         il.Emit(OpCodes.Ldarg_0);
@@ -72,7 +73,9 @@ internal sealed class Member
 /// <remarks>Those of its base types are listed first.</remarks>
 internal sealed class Members
 {
-    private const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+    /// <summary>Finds the members of a type itself, and not those of its base types.</summary>
+    public const BindingFlags Own =
+        BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
 
     private static readonly ConcurrentDictionary<Type, Members> s_cache = new();
     private static readonly ConcurrentDictionary<Type, bool> s_sharedTypes = new();
@@ -139,9 +142,10 @@ internal sealed class Members
         if (t == typeof(EngineObject) || t == typeof(SceneObject) || typeof(Component).IsAssignableFrom(t))
             return false;
         if (typeof(EngineObject).IsAssignableFrom(t)) return true;
-        if (t.IsArray || typeof(ICollection).IsAssignableFrom(t) || t.IsInterface || t.IsAbstract || t == typeof(object)) return false;
-        if (typeof(ICopyable).IsAssignableFrom(t)) return false;
-        return t.IsValueType ? Array.TrueForAll(Of(t).All, static member => member.IsSharedByCopies) : Of(t).All.Length == 0;
+        if (t.IsArray || t.IsInterface || t.IsAbstract || t == typeof(object)) return false;
+        if (typeof(ICollection).IsAssignableFrom(t) || typeof(ICopyable).IsAssignableFrom(t)) return false;
+        if (!t.IsValueType) return Of(t).All.Length == 0;
+        return Array.TrueForAll(Of(t).All, static member => member.IsSharedByCopies);
     });
 }
 

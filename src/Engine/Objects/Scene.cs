@@ -37,7 +37,15 @@ public sealed class Scene
     internal static Scene Persistent { get; private set; } = null!;
 
     /// <summary>The scene to which new objects are added.</summary>
-    public static Scene Active { get; set => field = value.IsLoaded ? value : throw new InvalidOperationException($"Scene \"{value.Name}\" is not loaded."); } = null!;
+    public static Scene Active
+    {
+        get;
+        set
+        {
+            if (!value.IsLoaded) throw new InvalidOperationException($"Scene \"{value.Name}\" is not loaded.");
+            field = value;
+        }
+    } = null!;
 
     /// <summary>All scenes, including <see cref="Persistent"/>.</summary>
     internal static IReadOnlyList<Scene> All => s_all;

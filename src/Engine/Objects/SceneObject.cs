@@ -33,7 +33,13 @@ public sealed class SceneObject : EngineObject
         get;
         set
         {
-            field = value is >= 0 and < 32 ? value : throw new ArgumentOutOfRangeException(nameof(value), $"Layer {value} is not between 0 and 31. {nameof(Layers)} returns -1 for an unknown name.");
+            if (value is < 0 or >= 32)
+            {
+                throw new ArgumentOutOfRangeException(
+                    nameof(value),
+                    $"Layer {value} is not between 0 and 31. {nameof(Layers)} returns -1 for an unknown name.");
+            }
+            field = value;
             InvalidateIsInUI();
         }
     }
@@ -228,7 +234,7 @@ public sealed class SceneObject : EngineObject
         static MethodInfo? FindMethod(Type type, string name)
         {
             for (var t = type; t != typeof(Component); t = t.BaseType!)
-                foreach (var method in t.GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+                foreach (var method in t.GetMethods(Members.Own))
                     if (method.Name == name && TakesText(method.GetParameters())) return method;
             return null;
         }

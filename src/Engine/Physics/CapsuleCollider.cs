@@ -23,7 +23,8 @@ public sealed class CapsuleCollider : Collider
             var scale = Vector3.Abs(Transform.WorldScale);
             float radius = Math.Abs(Radius) * Math.Max(scale[(axis + 1) % 3], scale[(axis + 2) % 3]);
             var along = axis switch { 0 => Vector3.UnitX, 1 => Vector3.UnitY, _ => Vector3.UnitZ };
-            return (Transform.ToWorld(Center), Transform.DirectionToWorld(along) * Math.Max(0, Math.Abs(Height) * scale[axis] / 2 - radius), radius);
+            float halfLength = Math.Max(0, Math.Abs(Height) * scale[axis] / 2 - radius);
+            return (Transform.ToWorld(Center), Transform.DirectionToWorld(along) * halfLength, radius);
         }
     }
 
@@ -39,7 +40,12 @@ public sealed class CapsuleCollider : Collider
         var (center, halfAxis, radius) = InWorld;
         _capsuleShape.Radius = Math.Max(radius, ConvexShape.MinThickness / 2);
         _capsuleShape.Length = halfAxis.Length() * 2;
-        var alongAxis = Axis switch { <= 0 => Maths.Rotation(-90, Vector3.UnitZ), 1 => Quaternion.Identity, _ => Maths.Rotation(90, Vector3.UnitX) };
+        var alongAxis = Axis switch
+        {
+            <= 0 => Maths.Rotation(-90, Vector3.UnitZ),
+            1 => Quaternion.Identity,
+            _ => Maths.Rotation(90, Vector3.UnitX)
+        };
         _convexShape.Place(body, center, Transform.VisualRotation * alongAxis);
         return _convexShape;
     }
@@ -49,7 +55,9 @@ public sealed class CapsuleCollider : Collider
         var (center, halfAxis, radius) = InWorld;
         bool isHit = ConvexShape.IntersectsCapsule(ray, center - halfAxis, center + halfAxis, radius, out distance);
         var point = ray.At(distance);
-        float along = halfAxis == Vector3.Zero ? 0 : Math.Clamp(Vector3.Dot(point - center, halfAxis) / halfAxis.LengthSquared(), -1, 1);
+        float along = 0;
+        if (halfAxis != Vector3.Zero)
+            along = Math.Clamp(Vector3.Dot(point - center, halfAxis) / halfAxis.LengthSquared(), -1, 1);
         normal = (point - center - halfAxis * along).Normalized();
         return isHit;
     }

@@ -43,7 +43,8 @@ public sealed class Joint : Component
         if (_constraint is { IsValid: true }) return;
         _constraint = null;
         if (Get<Rigidbody>()?.Body is not { } own || To is not null && To.Body is null) return;
-        _constraint = Simulation.World.CreateConstraint<BallSocket>(own.Solver, To?.Body!.Solver ?? Simulation.World.NullBody);
+        var other = To?.Body!.Solver ?? Simulation.World.NullBody;
+        _constraint = Simulation.World.CreateConstraint<BallSocket>(own.Solver, other);
         _constraint.Initialize(Transform.ToWorld(Anchor));
     }
 

@@ -65,8 +65,11 @@ public sealed class MeshCollider : Collider
         return isHit;
     }
 
-    private (Mesh, int, Matrix4x4)[] GetParts() =>
-        [.. Object.AllInChildren<MeshFilter>(inactive: true).Where(part => part.SharedMesh is not null).Select(part => (part.SharedMesh!, part.SharedMesh!.Version, MatrixOf(part.Transform)))];
+    private (Mesh, int, Matrix4x4)[] GetParts()
+    {
+        var parts = Object.AllInChildren<MeshFilter>(inactive: true).Where(part => part.SharedMesh is not null);
+        return [.. parts.Select(part => (part.SharedMesh!, part.SharedMesh!.Version, MatrixOf(part.Transform)))];
+    }
 
     /// <summary>
     /// Returns the matrix from a part of the model to this collider. It is calculated from local values only, so that
@@ -76,7 +79,11 @@ public sealed class MeshCollider : Collider
     {
         var matrix = Matrix4x4.Identity;
         for (var t = part; !ReferenceEquals(t, Transform); t = t.Parent!)
-            matrix *= Matrix4x4.CreateScale(t.LocalScale) * Matrix4x4.CreateFromQuaternion(t.LocalRotation) * Matrix4x4.CreateTranslation(t.LocalPosition);
+        {
+            matrix *= Matrix4x4.CreateScale(t.LocalScale)
+                * Matrix4x4.CreateFromQuaternion(t.LocalRotation)
+                * Matrix4x4.CreateTranslation(t.LocalPosition);
+        }
         return matrix;
     }
 
@@ -88,7 +95,10 @@ public sealed class MeshCollider : Collider
         if (Math.Min(size.X, Math.Min(size.Y, size.Z)) < ConvexShape.MinThickness)
             foreach (var point in scaled.ToArray())
                 for (int corner = 0; corner < 8; corner++)
-                    scaled.Add(point + ConvexShape.MinThickness / 2 * new Vector3(corner % 2 * 2 - 1, corner / 2 % 2 * 2 - 1, corner / 4 * 2 - 1));
+                {
+                    var outwards = new Vector3(corner % 2 * 2 - 1, corner / 2 % 2 * 2 - 1, corner / 4 * 2 - 1);
+                    scaled.Add(point + ConvexShape.MinThickness / 2 * outwards);
+                }
         return new PointCloudShape(scaled.Select(static point => (JVector)point));
     }
 }

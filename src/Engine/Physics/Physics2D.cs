@@ -23,7 +23,11 @@ public static class Physics2D
     {
         into.Clear();
         foreach (var collider in s_all)
-            if ((mask >> collider.Object.Layer & 1) != 0 && (Physics.HitTriggers || !collider.IsTrigger) && collider.Contains(worldPoint)) into.Add(collider);
+        {
+            if ((mask >> collider.Object.Layer & 1) == 0) continue;
+            if (collider.IsTrigger && !Physics.HitTriggers) continue;
+            if (collider.Contains(worldPoint)) into.Add(collider);
+        }
     }
 
     internal static void Add(Collider2D collider)

@@ -16,11 +16,13 @@ public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
     {
         at = default;
         var line = Point - Eye;
-        if (!renderer.WorldBounds.Intersects(new(Eye, line), out float distance) || distance > line.Length() || renderer.DrawnMesh is not { } mesh) return false;
+        if (!renderer.WorldBounds.Intersects(new(Eye, line), out float distance)) return false;
+        if (distance > line.Length() || renderer.DrawnMesh is not { } mesh) return false;
         var shape = MeshShape.Of(mesh);
         if (!waitsForShape && !shape.IsReady) return false;
         if (!Matrix4x4.Invert(renderer.Transform.LocalToWorld, out var toLocal)) return false;
-        bool isCut = shape.Triangles.Intersects(Vector3.Transform(Eye, toLocal), Vector3.TransformNormal(line, toLocal), out float fraction, out _) && fraction < 1;
+        Vector3 from = Vector3.Transform(Eye, toLocal), direction = Vector3.TransformNormal(line, toLocal);
+        bool isCut = shape.Triangles.Intersects(from, direction, out float fraction, out _) && fraction < 1;
         at = Eye + line * fraction;
         return isCut;
     }

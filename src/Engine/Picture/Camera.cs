@@ -87,7 +87,10 @@ public class Camera : Component
     {
         // A camera hides the image if it draws later, and clears the screen before it draws.
         for (int i = s_all.Count - 1; i >= 0 && s_all[i] != this; i--)
-            if (s_all[i] is { Clear: ClearMode.Color, Target: null, TargetDisplay: 0 } other && other.PixelRect.Contains(position)) return other;
+        {
+            if (s_all[i] is not { Clear: ClearMode.Color, Target: null, TargetDisplay: 0 } other) continue;
+            if (other.PixelRect.Contains(position)) return other;
+        }
         return null;
     }
 
@@ -100,7 +103,8 @@ public class Camera : Component
         // The layer is hidden if a later camera clears the screen there without drawing the same layer again.
         for (int i = s_all.Count - 1; i >= 0 && s_all[i] != this; i--)
         {
-            if (s_all[i] is not { Target: null, TargetDisplay: 0 } other || !other.PixelRect.Contains(position)) continue;
+            if (s_all[i] is not { Target: null, TargetDisplay: 0 } other) continue;
+            if (!other.PixelRect.Contains(position)) continue;
             if (other.CullingMask.Has(layer)) return true;
             if (other.Clear == ClearMode.Color) return false;
         }
@@ -121,7 +125,11 @@ public class Camera : Component
     public Ray ScreenRay(Vector2 p)
     {
         var offset = (p - PixelRect.Center) / PixelRect.Size * 2;
-        if (Orthographic) return new(Transform.ToWorld(new(offset.X * OrthographicSize * Aspect, offset.Y * OrthographicSize, 0)), ViewDirection);
+        if (Orthographic)
+        {
+            var origin = new Vector3(offset.X * OrthographicSize * Aspect, offset.Y * OrthographicSize, 0);
+            return new(Transform.ToWorld(origin), ViewDirection);
+        }
         return new(Eye, Transform.DirectionToWorld(new(offset.X * Slope * Aspect, offset.Y * Slope, 1)));
     }
 

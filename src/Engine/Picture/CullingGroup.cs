@@ -56,7 +56,8 @@ public sealed class CullingGroup : IDisposable
 
     public int BandOf(int sphere)
     {
-        float distance = Vector3.Distance(_reference is { IsGone: false } ? _reference.Position : Vector3.Zero, _spheres[sphere].Center) - _spheres[sphere].Radius;
+        var reference = _reference is { IsGone: false } ? _reference.Position : Vector3.Zero;
+        float distance = Vector3.Distance(reference, _spheres[sphere].Center) - _spheres[sphere].Radius;
         int band = 0;
         while (band < _distances.Length && distance > _distances[band]) band++;
         return band;

@@ -122,7 +122,8 @@ public sealed class KeepInSight : Component
 
     public OccluderVisibility VisibilityOf(Renderer renderer)
     {
-        if (_occluders.Count == 0 || !_occluders.TryGetValue(renderer, out var occluder)) return OccluderVisibility.Full;
+        if (_occluders.Count == 0) return OccluderVisibility.Full;
+        if (!_occluders.TryGetValue(renderer, out var occluder)) return OccluderVisibility.Full;
         // The doors of a building fade entirely. They are no children of the building.
         bool keepsBase = occluder.KeepsBase && renderer.Transform.IsChildOf(occluder.Root);
         return new(1 - Ease.InOutSine.At(occluder.Strength), keepsBase);
@@ -187,7 +188,8 @@ public sealed class KeepInSight : Component
             hasJumped = !ReferenceEquals(target, _lastTarget)
                 || Vector3.Distance(eye, _lastEye) > JumpDistance
                 || Vector3.Distance(center, _lastCenter) > JumpDistance;
-            var walk = hasJumped || Clock.Delta <= 0 ? Vector3.Zero : (center - _lastCenter) / Clock.Delta * WalkSeconds;
+            var walk = Vector3.Zero;
+            if (!hasJumped && Clock.Delta > 0) walk = (center - _lastCenter) / Clock.Delta * WalkSeconds;
             _lastEye = eye;
             _lastCenter = center;
             if (hasJumped)
@@ -275,7 +277,8 @@ public sealed class KeepInSight : Component
     /// </summary>
     private bool IsNearSightline(in Box bounds, Vector3 sightline, float maxFraction)
     {
-        if (Vector3.DistanceSquared(bounds.ClosestPoint(_lastEye), _lastEye) < ClearDistance * ClearDistance) return true;
+        float distanceSquared = Vector3.DistanceSquared(bounds.ClosestPoint(_lastEye), _lastEye);
+        if (distanceSquared < ClearDistance * ClearDistance) return true;
         var half = bounds.Size / 2 + new Vector3(Radius);
         var a = (bounds.Center - half - _lastEye) / sightline;
         var b = (bounds.Center + half - _lastEye) / sightline;
@@ -393,7 +396,8 @@ public sealed class KeepInSight : Component
             if (part.Transform.IsChildOf(building) || part.Transform.IsChildOf(target)) continue;
             var position = building.ToLocal(FindRoot(part.Transform, target).Position);
             var depth = bounds.Size / 2 - Vector3.Abs(position - bounds.Center);
-            if (Math.Min(depth.X, depth.Z) is > MinDoorDepth and < MaxDoorDepth && !IsCharacter(part)) s_found.Add(part);
+            bool isInWall = Math.Min(depth.X, depth.Z) is > MinDoorDepth and < MaxDoorDepth;
+            if (isInWall && !IsCharacter(part)) s_found.Add(part);
         }
     }
 }

@@ -75,7 +75,16 @@ public class Mesh : Asset
         return copy;
     }
 
-    private Mesh MemberwiseCopy() => new() { Name = Name, BoneIndices = BoneIndices, BoneWeights = BoneWeights, Bones = Bones, PartEnds = PartEnds, LowDetail = LowDetail, Silhouette = Silhouette };
+    private Mesh MemberwiseCopy() => new()
+    {
+        Name = Name,
+        BoneIndices = BoneIndices,
+        BoneWeights = BoneWeights,
+        Bones = Bones,
+        PartEnds = PartEnds,
+        LowDetail = LowDetail,
+        Silhouette = Silhouette
+    };
 
     private Box ComputeBounds()
     {

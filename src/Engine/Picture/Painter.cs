@@ -27,7 +27,8 @@ public class Painter
 
     /// <summary>Draws copies of a mesh in the next frame, one for each position and rotation.</summary>
     /// <remarks>They are visible to all cameras that draw layer 0.</remarks>
-    public virtual void DrawCopies(Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations) { }
+    public virtual void DrawCopies(
+        Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations) { }
 
     /// <summary>
     /// Draws a texture over the whole area of a render texture, or of the screen if <paramref name="to"/> is null. A

@@ -36,11 +36,14 @@ public sealed class PostVolume : Component
         PostVolume? best = null;
         foreach (var volume in s_all)
         {
-            if (volume.Profile is not { IsGone: false } || !layer.VolumeLayers.Has(volume.Object.Layer) || best?.Priority > volume.Priority) continue;
-            if (volume.IsGlobal || Vector3.Distance(volume.Transform.Position, (layer.Trigger ?? camera.Transform).Position) < volume.Radius) best = volume;
+            if (volume.Profile is not { IsGone: false } || !layer.VolumeLayers.Has(volume.Object.Layer)) continue;
+            if (best?.Priority > volume.Priority) continue;
+            if (volume.IsGlobal || volume.Contains((layer.Trigger ?? camera.Transform).Position)) best = volume;
         }
         return best?.Profile;
     }
+
+    private bool Contains(Vector3 point) => Vector3.Distance(Transform.Position, point) < Radius;
 }
 
 /// <summary>Makes the camera on the same object use the post-processing volumes on some layers.</summary>

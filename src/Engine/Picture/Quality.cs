@@ -64,9 +64,17 @@ public static class Quality
 
     private static void Reset()
     {
-        (Level, s_isChosen) = (2, false);
-        (PixelLightCount, ShadowCascades, ShadowDistance, ShadowNearPlaneOffset) = (4, 1, 40, 3);
-        (ShadowCascade2Split, ShadowCascade4Split) = (1 / 3f, new(0.067f, 0.2f, 0.467f));
-        (ShadowmaskMode, ShadowProjection, ShadowResolution, Shadows) = (ShadowmaskMode.BakedAndDistant, ShadowProjection.Stable, ShadowResolution.High, ShadowMode.All);
+        Level = 2;
+        s_isChosen = false;
+        PixelLightCount = 4;
+        ShadowCascades = 1;
+        ShadowDistance = 40;
+        ShadowNearPlaneOffset = 3;
+        ShadowCascade2Split = 1 / 3f;
+        ShadowCascade4Split = new(0.067f, 0.2f, 0.467f);
+        ShadowmaskMode = ShadowmaskMode.BakedAndDistant;
+        ShadowProjection = ShadowProjection.Stable;
+        ShadowResolution = ShadowResolution.High;
+        Shadows = ShadowMode.All;
     }
 }

@@ -90,12 +90,16 @@ public abstract class Renderer : Component
     /// <param name="viewer">The camera, or null for overlays.</param>
     internal bool IsOver(Renderer other, Camera? viewer)
     {
-        return (SortingLayer, SortingOrder, -DistanceOf(this), Id).CompareTo((other.SortingLayer, other.SortingOrder, -DistanceOf(other), other.Id)) > 0;
+        var order = (SortingLayer, SortingOrder, -DistanceOf(this), Id);
+        return order.CompareTo((other.SortingLayer, other.SortingOrder, -DistanceOf(other), other.Id)) > 0;
 
         float DistanceOf(Renderer renderer)
         {
             var center = renderer.WorldBounds.Center;
-            return viewer is null ? center.Z : viewer.Orthographic ? Vector3.Dot(center - viewer.Eye, viewer.ViewDirection) : Vector3.Distance(center, viewer.Eye);
+            if (viewer is null) return center.Z;
+            return viewer.Orthographic
+                ? Vector3.Dot(center - viewer.Eye, viewer.ViewDirection)
+                : Vector3.Distance(center, viewer.Eye);
         }
     }
 
@@ -126,7 +130,7 @@ public abstract class Renderer : Component
         get
         {
             if (_ownMaterials is not null) return _ownMaterials;
-            var copies = Array.ConvertAll(SharedMaterials, static material => IsMissing(material) ? material : material.Copy());
+            var copies = Array.ConvertAll(SharedMaterials, static shared => IsMissing(shared) ? shared : shared.Copy());
             SharedMaterials = copies;
             return _ownMaterials = copies;
         }

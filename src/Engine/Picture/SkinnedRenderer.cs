@@ -31,11 +31,19 @@ public sealed class SkinnedRenderer : Renderer
     {
         get
         {
-            if (_rig is not null && ReferenceEquals(_boundMesh, Mesh) && !_rig.Root.IsGone && (Root is not null || Transform.IsChildOf(_rig.Root))) return _rig;
-            if (_rig is null && ReferenceEquals(_boundMesh, Mesh) && ReferenceEquals(_searchedBelow, Transform.Root))
-                return null;
+            if (IsRigValid) return _rig;
             (_boundMesh, _searchedBelow) = (Mesh, Transform.Root);
             return _rig = Mesh is { Bones.Length: > 0 } mesh ? Bind(mesh.Bones) : null;
+        }
+    }
+
+    private bool IsRigValid
+    {
+        get
+        {
+            if (!ReferenceEquals(_boundMesh, Mesh)) return false;
+            if (_rig is null) return ReferenceEquals(_searchedBelow, Transform.Root);
+            return !_rig.Root.IsGone && (Root is not null || Transform.IsChildOf(_rig.Root));
         }
     }
 
@@ -52,7 +60,9 @@ public sealed class SkinnedRenderer : Renderer
         rig.Deform(mesh, s_posed);
         for (int i = 0; i < mesh.Triangles.Length; i += 3)
         {
-            Vector3 a = s_posed[mesh.Triangles[i]], b = s_posed[mesh.Triangles[i + 1]], c = s_posed[mesh.Triangles[i + 2]];
+            var a = s_posed[mesh.Triangles[i]];
+            var b = s_posed[mesh.Triangles[i + 1]];
+            var c = s_posed[mesh.Triangles[i + 2]];
             if (TriangleTree.Intersects(a, b, c, ray.Origin, ray.Direction, out float hit))
                 distance = Math.Min(distance, hit);
         }
@@ -93,7 +103,11 @@ internal sealed class Rig
     {
         if (others.Length != _bones.Length) return false;
         for (int i = 0; i < _bones.Length; i++)
-            if (_bones[i].Name != others[i].Name || !_bones[i].InverseBindMatrix.Translation.IsAbout(others[i].InverseBindMatrix.Translation)) return false;
+        {
+            Bone own = _bones[i], other = others[i];
+            if (own.Name != other.Name) return false;
+            if (!own.InverseBindMatrix.Translation.IsAbout(other.InverseBindMatrix.Translation)) return false;
+        }
         return true;
     }
 

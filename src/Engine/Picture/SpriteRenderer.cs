@@ -33,7 +33,8 @@ public sealed class SpriteRenderer : Renderer
     {
         var size = sprite.Rect.Size / sprite.PixelsPerUnit;
         Vector2 low = -size * sprite.Pivot, high = low + size;
-        var textureSize = new Vector2(Math.Max(1, sprite.Texture?.Width ?? 1), Math.Max(1, sprite.Texture?.Height ?? 1));
+        int width = sprite.Texture?.Width ?? 1, height = sprite.Texture?.Height ?? 1;
+        var textureSize = new Vector2(Math.Max(1, width), Math.Max(1, height));
         Vector2 from = sprite.Rect.Min / textureSize, to = sprite.Rect.Max / textureSize;
         if (FlipX) (from.X, to.X) = (to.X, from.X);
         if (FlipY) (from.Y, to.Y) = (to.Y, from.Y);

@@ -5,7 +5,11 @@ internal static class TextureFile
 {
     public static DecodedImage Read(ContentFile file)
     {
-        if (DecodedCache.From(file, static bytes => DecodedImage.Read(bytes), static picture => picture with { Pixels = [.. picture.Pixels] }) is { } read) return read;
+        var read = DecodedCache.From(
+            file,
+            static bytes => DecodedImage.Read(bytes),
+            static picture => picture with { Pixels = [.. picture.Pixels] });
+        if (read is not null) return read;
         Log.Error($"{file}: not a valid image file; a checked pattern is shown instead");
         return CheckedPattern();
     }

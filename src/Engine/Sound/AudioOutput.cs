@@ -34,7 +34,11 @@ public static class AudioOutput
     /// Set by tools that measure some clips separately. Returns the buffer to which the next 0.01 seconds of a clip are
     /// added, or null for the normal output.
     /// </summary>
-    public static Func<AudioClip, float[]?>? SeparateOutput { get => s_mixer.SeparateOutput; set => s_mixer.SeparateOutput = value; }
+    public static Func<AudioClip, float[]?>? SeparateOutput
+    {
+        get => s_mixer.SeparateOutput;
+        set => s_mixer.SeparateOutput = value;
+    }
 
     /// <summary>Fills the span with the next samples, alternating between left and right.</summary>
     /// <remarks>Never waits or allocates.</remarks>
@@ -57,13 +61,23 @@ public static class AudioOutput
     internal static void Step()
     {
         for (int i = s_activeSources.Count - 1; i >= 0; i--)
-            if (EngineObject.IsMissing(s_activeSources[i]) || !s_activeSources[i].UpdateVoice()) s_activeSources.RemoveAt(i);
+        {
+            var source = s_activeSources[i];
+            if (EngineObject.IsMissing(source) || !source.UpdateVoice()) s_activeSources.RemoveAt(i);
+        }
         s_mixer.IsHeld = App.IsPaused;
         s_mixer.Volume = App.IsPaused || !App.IsFocused && !IsHeardInBackground ? 0 : AudioListener.MasterVolume * Gain;
-        s_mixer.Filters = AudioListener.Current is { } listener && listener.Get<AudioSource>() is null ? FiltersOn(listener.Object, s_mixer.Filters) : [];
+        if (AudioListener.Current is { } listener && listener.Get<AudioSource>() is null)
+            s_mixer.Filters = FiltersOn(listener.Object, s_mixer.Filters);
+        else
+            s_mixer.Filters = [];
 
         s_pendingSeconds = HasDevice ? 0 : s_pendingSeconds + Clock.UnscaledDelta;
-        for (; s_pendingSeconds >= Mixer.BlockSeconds; s_pendingSeconds -= Mixer.BlockSeconds) s_mixer.Pull(s_discarded);
+        while (s_pendingSeconds >= Mixer.BlockSeconds)
+        {
+            s_mixer.Pull(s_discarded);
+            s_pendingSeconds -= Mixer.BlockSeconds;
+        }
     }
 
     /// <summary>Returns the active filters on an object.</summary>
@@ -74,7 +88,10 @@ public static class AudioOutput
         o.GetAll(s_foundFilters);
         // Keep a low-pass filter that was disabled, because it still has to fade out.
         for (int i = s_foundFilters.Count - 1; i >= 0; i--)
-            if (s_foundFilters[i] is Component { IsActiveAndEnabled: false } and not LowPass) s_foundFilters.RemoveAt(i);
+        {
+            bool isOff = s_foundFilters[i] is Component { IsActiveAndEnabled: false };
+            if (isOff && s_foundFilters[i] is not LowPass) s_foundFilters.RemoveAt(i);
+        }
         return CollectionsMarshal.AsSpan(s_foundFilters).SequenceEqual(current) ? current : [.. s_foundFilters];
     }
 

@@ -77,7 +77,13 @@ public sealed class AudioSource : Component
         {
             _start = Math.Clamp(value, 0, Math.Max(0, (Clip?.Samples ?? 0) - 1));
             if (Current is not { } old) return;
-            _playback = new Playback(old.Clip, _start) { StartAt = old.StartAt, EndAt = old.EndAt, IsHeld = old.IsHeld, Loops = Loop };
+            _playback = new Playback(old.Clip, _start)
+            {
+                StartAt = old.StartAt,
+                EndAt = old.EndAt,
+                IsHeld = old.IsHeld,
+                Loops = Loop
+            };
             old.MustEnd = true;
             _start = 0;
             Begin(_playback);

@@ -20,7 +20,8 @@ public sealed class LowPass : Component, IAudioFilter
         if (_mix == 0 && target == 0) return;
 
         // A state variable filter: its state remains valid when cutoff and resonance change.
-        float g = MathF.Tan(MathF.PI * Math.Max(Cutoff, 10) / AudioClock.SampleRate), damping = MathF.Sqrt(2) / Resonance;
+        float g = MathF.Tan(MathF.PI * Math.Max(Cutoff, 10) / AudioClock.SampleRate);
+        float damping = MathF.Sqrt(2) / Resonance;
         float a = 1 / (1 + g * (g + damping)), b = g * a, c = g * b;
         float step = (target - _mix) * channels / interleaved.Length;
         for (int i = 0; i + 1 < interleaved.Length; i += 2)

@@ -4,7 +4,13 @@ namespace Engine;
 public static class ColorTweens
 {
     public static Tween ColorTo(this Material material, Color to, float seconds, string property = "_Color") =>
-        new ValueTween(material, seconds, () => material.Get<Color>(property).AsVector, v => material.Set(property, Color.From(v)), to.AsVector);
+        new ValueTween(
+            material,
+            seconds,
+            () => material.Get<Color>(property).AsVector,
+            v => material.Set(property, Color.From(v)),
+            to.AsVector);
+
     public static Tween FadeTo(this Material material, float alpha, float seconds, string property = "_Color") =>
         new ValueTween(material, seconds, () => material.Get<Color>(property).A,
             v => material.Set(property, material.Get<Color>(property).WithAlpha(v)), alpha);

@@ -10,5 +10,10 @@ public static class RectTweens
     /// Scrolls to a normalized position: (0, 0) is the lower left corner of the content, (1, 1) the upper right one.
     /// </summary>
     public static Tween ScrollTo(this ScrollRect scrollRect, Vector2 to, float seconds) =>
-        new ValueTween(scrollRect, seconds, () => new(scrollRect.NormalizedPosition, 0, 0), v => scrollRect.NormalizedPosition = new(v.X, v.Y), new(to, 0, 0));
+        new ValueTween(
+            scrollRect,
+            seconds,
+            () => new(scrollRect.NormalizedPosition, 0, 0),
+            v => scrollRect.NormalizedPosition = new(v.X, v.Y),
+            new(to, 0, 0));
 }

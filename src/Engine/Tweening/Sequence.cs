@@ -2,7 +2,15 @@ namespace Engine;
 
 /// <summary>Plays tweens and callbacks one after another, or at the same time.</summary>
 /// <remarks>Sequences can be nested, and each has its own loops.</remarks>
-/// <example><code>new Sequence().Append(lid.TurnTo(open, 0.4f)).Join(glow.FadeTo(1, 0.4f)).AppendInterval(1).AppendCallback(ShowPrize);</code></example>
+/// <example>
+/// <code>
+/// new Sequence()
+///     .Append(lid.TurnTo(open, 0.4f))
+///     .Join(glow.FadeTo(1, 0.4f))
+///     .AppendInterval(1)
+///     .AppendCallback(ShowPrize);
+/// </code>
+/// </example>
 public sealed class Sequence : Tween
 {
     private readonly record struct Part(double Start, double End, Tween? Tween, Action? Callback);
@@ -151,7 +159,8 @@ public sealed class Sequence : Tween
     /// When the targets of all tweens are destroyed, a paused sequence ends. A playing one continues, because it still
     /// has to call its callbacks.
     /// </summary>
-    internal override bool HasLostTarget => base.HasLostTarget || !IsPlaying && !IsInSequence && AreAllTargetsDestroyed();
+    internal override bool HasLostTarget =>
+        base.HasLostTarget || !IsPlaying && !IsInSequence && AreAllTargetsDestroyed();
 
     private bool AreAllTargetsDestroyed()
     {

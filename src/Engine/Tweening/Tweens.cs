@@ -37,9 +37,12 @@ public static class Tweens
         return count;
     }
 
-    private static bool Matches(Tween tween, object targetOrId) =>
-        tween.IsAlive && !tween.IsInSequence && (ReferenceEquals(tween.TargetObject, targetOrId) || ReferenceEquals(tween.GivenId, targetOrId)
-            || targetOrId is string or ValueType && targetOrId.Equals(tween.GivenId));
+    private static bool Matches(Tween tween, object targetOrId)
+    {
+        if (!tween.IsAlive || tween.IsInSequence) return false;
+        if (ReferenceEquals(tween.TargetObject, targetOrId) || ReferenceEquals(tween.GivenId, targetOrId)) return true;
+        return targetOrId is string or ValueType && targetOrId.Equals(tween.GivenId);
+    }
 
     // ---- Numbers ----
 

@@ -22,7 +22,8 @@ public readonly struct Color(float r, float g, float b, float a = 1) : IEquatabl
     {
         var digits = text.AsSpan().TrimStart('#');
         color = White;
-        if (digits.Length is not (6 or 8) || !uint.TryParse(digits, System.Globalization.NumberStyles.HexNumber, null, out uint bits)) return false;
+        if (digits.Length is not (6 or 8)) return false;
+        if (!uint.TryParse(digits, System.Globalization.NumberStyles.HexNumber, null, out uint bits)) return false;
         if (digits.Length == 6) bits = bits << 8 | 255;
         color = new Color32((byte)(bits >> 24), (byte)(bits >> 16), (byte)(bits >> 8), (byte)bits);
         return true;

@@ -54,7 +54,11 @@ public sealed class Gradient(ColorKey[] colors, AlphaKey[] alphas)
         {
             color = Colors[i].Color;
             if (time > Colors[i].Time) continue;
-            if (i > 0) color = Color.Lerp(Colors[i - 1].Color, color, Maths.InverseLerp(Colors[i - 1].Time, Colors[i].Time, time));
+            if (i > 0)
+            {
+                float fraction = Maths.InverseLerp(Colors[i - 1].Time, Colors[i].Time, time);
+                color = Color.Lerp(Colors[i - 1].Color, color, fraction);
+            }
             break;
         }
         float alpha = 1;
@@ -62,7 +66,11 @@ public sealed class Gradient(ColorKey[] colors, AlphaKey[] alphas)
         {
             alpha = Alphas[i].Alpha;
             if (time > Alphas[i].Time) continue;
-            if (i > 0) alpha = Maths.Lerp(Alphas[i - 1].Alpha, alpha, Maths.InverseLerp(Alphas[i - 1].Time, Alphas[i].Time, time));
+            if (i > 0)
+            {
+                float fraction = Maths.InverseLerp(Alphas[i - 1].Time, Alphas[i].Time, time);
+                alpha = Maths.Lerp(Alphas[i - 1].Alpha, alpha, fraction);
+            }
             break;
         }
         return color.WithAlpha(alpha);

@@ -42,9 +42,10 @@ public record struct Box(Vector3 Center, Vector3 Size)
     public readonly Box Transformed(in Matrix4x4 matrix)
     {
         var half = Size / 2;
-        var extents = Vector3.Abs(new Vector3(matrix.M11, matrix.M12, matrix.M13)) * half.X + Vector3.Abs(new Vector3(matrix.M21, matrix.M22, matrix.M23)) * half.Y
-            + Vector3.Abs(new Vector3(matrix.M31, matrix.M32, matrix.M33)) * half.Z;
-        return new Box(Vector3.Transform(Center, matrix), extents * 2);
+        var alongX = Vector3.Abs(new Vector3(matrix.M11, matrix.M12, matrix.M13)) * half.X;
+        var alongY = Vector3.Abs(new Vector3(matrix.M21, matrix.M22, matrix.M23)) * half.Y;
+        var alongZ = Vector3.Abs(new Vector3(matrix.M31, matrix.M32, matrix.M33)) * half.Z;
+        return new Box(Vector3.Transform(Center, matrix), (alongX + alongY + alongZ) * 2);
     }
 
     /// <summary>Returns whether a ray hits the box, and at which distance.</summary>

@@ -81,7 +81,8 @@ internal sealed class AviReader
                 // A negative height only means that the rows are in the opposite order.
                 if (_streamKind == "vids") (Width, Height) = (Number(4), Math.Max(Number(8), -Number(8)));
                 if (_streamKind != "auds") break;
-                if (_head[0] != 1 || _head[14] != 16 || _head[2] is 0 or > 2 || Number(4) <= 0) throw new InvalidDataException("only uncompressed 16-bit sound is supported");
+                if (_head[0] != 1 || _head[14] != 16 || _head[2] is 0 or > 2 || Number(4) <= 0)
+                    throw new InvalidDataException("only uncompressed 16-bit sound is supported");
                 Tracks.Add(new VideoTrack { Channels = _head[2], Frequency = Number(4) });
                 _streams[^1] = Tracks[^1];
                 break;
@@ -89,7 +90,9 @@ internal sealed class AviReader
                 Read(chunk.At);
                 track.Language = Text(0, chunk.Size);
                 break;
-            case [>= '0' and <= '9', >= '0' and <= '9', _, _] when int.Parse(tag.AsSpan(0, 2)) is var stream && stream < _streams.Count:
+            case [>= '0' and <= '9', >= '0' and <= '9', _, _]:
+                int stream = int.Parse(tag.AsSpan(0, 2));
+                if (stream >= _streams.Count) break;
                 // An empty chunk repeats the previous frame.
                 if (stream == _videoStream && (chunk.Size > 0 || Frames.Count > 0))
                     Frames.Add(chunk.Size > 0 ? chunk : Frames[^1]);

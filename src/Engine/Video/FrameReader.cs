@@ -59,9 +59,12 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
             using var data = SKData.Create((nint)bytes, size);
             using var codec = SKCodec.Create(data);
             var info = new SKImageInfo(clip.Width, clip.Height, SKColorType.Rgba8888, SKAlphaType.Opaque);
-            if (codec is null || codec.Info.Size != info.Size || codec.GetPixels(info, (nint)pixels) is not (SKCodecResult.Success or SKCodecResult.IncompleteInput))
+            if (codec is null || codec.Info.Size != info.Size || !IsDecoded(codec.GetPixels(info, (nint)pixels)))
                 Log.WarnOnce($"Video {clip.Name}: frame {Frame} cannot be decoded; the previous one stays visible");
         }
+
+        static bool IsDecoded(SKCodecResult result) =>
+            result is SKCodecResult.Success or SKCodecResult.IncompleteInput;
     }
 
     public void Dispose()

@@ -38,7 +38,9 @@ public sealed class VideoClip : Asset
     internal static VideoClip Read(ContentFile file)
     {
         var packed = file.Packed?.Invoke();
-        return new VideoClip(Path.GetFileName(file.Path), () => packed is null ? File.OpenRead(file.FullName) : new MemoryStream(packed));
+        return new VideoClip(Path.GetFileName(file.Path), Open);
+
+        Stream Open() => packed is null ? File.OpenRead(file.FullName) : new MemoryStream(packed);
     }
 
     internal Stream Open() => _open();

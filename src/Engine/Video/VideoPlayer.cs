@@ -96,7 +96,8 @@ public sealed class VideoPlayer : Component
         set
         {
             // If another video has been selected, its length is not known yet, so the time can't be limited.
-            _time = Math.Clamp(value, 0, _openClip is not null && Equals(_openSource, SelectedSource) ? _openClip.Length : double.MaxValue);
+            bool isOpen = _openClip is not null && Equals(_openSource, SelectedSource);
+            _time = Math.Clamp(value, 0, isOpen ? _openClip!.Length : double.MaxValue);
             _isSeekPending = _isSeekEventPending = true;
             if (IsPlaying) BeginSound();
         }
@@ -232,7 +233,8 @@ public sealed class VideoPlayer : Component
     private object? SelectedSource => Source == VideoSource.Clip ? Clip : Url;
 
     /// <summary>Opens a video with its first frame and its sound. Runs on another thread.</summary>
-    private static (VideoClip Clip, FrameReader Reader, AudioClip? Sound) Open(object? source, double startTime, int track)
+    private static (VideoClip Clip, FrameReader Reader, AudioClip? Sound) Open(
+        object? source, double startTime, int track)
     {
         var clip = source switch
         {

@@ -20,16 +20,17 @@ internal sealed class VideoPresenter(VideoPlayer player)
     /// <summary>Called once a frame, because cameras can move and the window can change its size.</summary>
     public void Refresh()
     {
-        bool isPlane = player.Mode is VideoRenderMode.CameraFarPlane or VideoRenderMode.CameraNearPlane && player.Camera != null;
-        if (isPlane) UpdatePlane(player.Camera!);
+        bool isPlane = player.Mode is VideoRenderMode.CameraFarPlane or VideoRenderMode.CameraNearPlane;
+        if (isPlane && player.Camera != null) UpdatePlane(player.Camera!);
         else Hide();
-        if (player.Mode == VideoRenderMode.MaterialOverride && player.Renderer is { } renderer && renderer != null && (renderer != _targetRenderer || _targetProperty != player.Property))
-        {
-            (_targetRenderer, _targetProperty) = (renderer, player.Property);
-            var values = renderer.GetBlock();
-            values.Set(player.Property, player.Texture);
-            renderer.SetBlock(values);
-        }
+        if (player.Mode != VideoRenderMode.MaterialOverride) return;
+        if (player.Renderer is not { } renderer || renderer == null) return;
+        if (renderer == _targetRenderer && _targetProperty == player.Property) return;
+        _targetRenderer = renderer;
+        _targetProperty = player.Property;
+        var values = renderer.GetBlock();
+        values.Set(player.Property, player.Texture);
+        renderer.SetBlock(values);
     }
 
     /// <summary>Called for each new frame of the video.</summary>
@@ -56,7 +57,12 @@ internal sealed class VideoPresenter(VideoPlayer player)
             Hide();
             _plane = Objects.New("Film", camera.Transform);
             _plane.Layer = LayerFor(camera);
-            _mesh = new Mesh { Vertices = new Vector3[4], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
+            _mesh = new Mesh
+            {
+                Vertices = new Vector3[4],
+                Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)],
+                Triangles = [0, 1, 2, 0, 2, 3]
+            };
             _plane.Add<MeshFilter>().Mesh = _mesh;
             _material = new Material(Shader.Flat) { MainTexture = player.Texture };
             _planeRenderer = _plane.Add<MeshRenderer>();
@@ -67,14 +73,22 @@ internal sealed class VideoPresenter(VideoPlayer player)
         if (_material!.Color != color) _material.Color = color;
 
         float distance = isNear ? camera.Near * 1.01f : camera.Far * 0.99f;
-        var half = player.Aspect.Fit(new(player.Texture.Width, player.Texture.Height), camera.PixelRect.Size) / camera.PixelRect.Size / 2;
+        var viewSize = camera.PixelRect.Size;
+        var half = player.Aspect.Fit(new(player.Texture.Width, player.Texture.Height), viewSize) / viewSize / 2;
         var center = new Vector2(0.5f);
         Vector3 low = Corner(center - half), high = Corner(center + half);
         if (_mesh!.Vertices[0] == low && _mesh.Vertices[2] == high) return;
-        (_mesh.Vertices[0], _mesh.Vertices[1], _mesh.Vertices[2], _mesh.Vertices[3]) = (low, new(low.X, high.Y, distance), high, new(high.X, low.Y, distance));
+        _mesh.Vertices[0] = low;
+        _mesh.Vertices[1] = new(low.X, high.Y, distance);
+        _mesh.Vertices[2] = high;
+        _mesh.Vertices[3] = new(high.X, low.Y, distance);
         _mesh.Apply();
 
-        Vector3 Corner(Vector2 viewportPosition) => new(camera.Transform.ToLocal(camera.ViewportToWorld(new(viewportPosition, distance))).XY(), distance);
+        Vector3 Corner(Vector2 viewportPosition)
+        {
+            var position = camera.ViewportToWorld(new(viewportPosition, distance));
+            return new(camera.Transform.ToLocal(position).XY(), distance);
+        }
     }
 
     /// <summary>Returns a layer for the video. The camera has to draw this layer.</summary>
@@ -95,7 +109,8 @@ internal sealed class VideoPresenter(VideoPlayer player)
         {
             using var image = SKImage.FromPixels(Info(from), (nint)source);
             using var surface = SKSurface.Create(Info(to), (nint)target);
-            surface.Canvas.DrawImage(image, SKRect.Create((to.Width - size.X) / 2, (to.Height - size.Y) / 2, size.X, size.Y), new SKSamplingOptions(SKFilterMode.Linear));
+            var area = SKRect.Create((to.Width - size.X) / 2, (to.Height - size.Y) / 2, size.X, size.Y);
+            surface.Canvas.DrawImage(image, area, new SKSamplingOptions(SKFilterMode.Linear));
         }
         to.Apply();
 

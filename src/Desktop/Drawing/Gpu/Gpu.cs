@@ -144,7 +144,7 @@ internal static unsafe class Gpu
 
     private static void Activate(int slot) => Gl.ActiveTexture(Gl.Slot0 + (uint)(s_activeSlot = slot));
 
-    /// <summary>Makes a driver that renders in software begin to execute the draw calls it has received so far.</summary>
+    /// <summary>Makes a driver that renders in software begin to execute the draw calls so far.</summary>
     /// <remarks>
     /// Without this call, it would wait for all vertices of the frame before it begins to fill pixels. A GPU would only
     /// lose time: many tablets would have to write the unfinished image to memory each time, and read it again.
@@ -158,7 +158,8 @@ internal static unsafe class Gpu
     {
         Gl.BindFramebuffer(Gl.ReadFramebuffer, from.Id);
         Gl.BindFramebuffer(Gl.DrawFramebuffer, to.Id);
-        foreach (var patch in patches) Gl.BlitFramebuffer(patch.Left, patch.Low, patch.Right, patch.High, patch.Left, patch.Low, patch.Right, patch.High, Gl.DepthBit, Gl.Nearest);
+        foreach (var (left, low, right, high) in patches)
+            Gl.BlitFramebuffer(left, low, right, high, left, low, right, high, Gl.DepthBit, Gl.Nearest);
         Gl.BindFramebuffer(Gl.Framebuffer, to.Id);
     }
 
@@ -167,7 +168,8 @@ internal static unsafe class Gpu
     {
         Gl.BindFramebuffer(Gl.ReadFramebuffer, from.Id);
         Gl.BindFramebuffer(Gl.DrawFramebuffer, 0);
-        Gl.BlitFramebuffer(0, 0, from.Width, from.Height, left, low, left + from.Width, low + from.Height, Gl.ColorBit, Gl.Nearest);
+        int right = left + from.Width, high = low + from.Height;
+        Gl.BlitFramebuffer(0, 0, from.Width, from.Height, left, low, right, high, Gl.ColorBit, Gl.Nearest);
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
     }
 }
@@ -175,6 +177,12 @@ internal static unsafe class Gpu
 /// <summary>A rectangular part of a texture, in pixels.</summary>
 internal readonly record struct Patch(int Left, int Low, int Right, int High)
 {
-    public bool Overlaps(Patch other) => Left < other.Right && other.Left < Right && Low < other.High && other.Low < High;
-    public Patch With(Patch other) => new(Math.Min(Left, other.Left), Math.Min(Low, other.Low), Math.Max(Right, other.Right), Math.Max(High, other.High));
+    public bool Overlaps(Patch other) =>
+        Left < other.Right && other.Left < Right && Low < other.High && other.Low < High;
+
+    public Patch With(Patch other) => new(
+        Math.Min(Left, other.Left),
+        Math.Min(Low, other.Low),
+        Math.Max(Right, other.Right),
+        Math.Max(High, other.High));
 }

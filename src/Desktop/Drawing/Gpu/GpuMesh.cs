@@ -79,7 +79,11 @@ internal sealed unsafe class GpuMesh : IDisposable
             if (from == to) continue;
             Gl.BindVertexArray(piece.Array);
             Gl.BindBuffer(Gl.Vertices, instances);
-            for (uint row = 0; row < 4; row++) Gl.VertexAttribPointer(FirstInstanceRow + row, 4, Gl.Float, 0, sizeof(Instance), first * sizeof(Instance) + (int)row * sizeof(Vector4));
+            for (uint row = 0; row < 4; row++)
+            {
+                int offset = first * sizeof(Instance) + (int)row * sizeof(Vector4);
+                Gl.VertexAttribPointer(FirstInstanceRow + row, 4, Gl.Float, 0, sizeof(Instance), offset);
+            }
             Gl.DrawElementsInstanced(Gl.Triangles, to - from, Gl.Short, from * sizeof(ushort), copies);
             drawn += (to - from) / 3 * copies;
         }
@@ -192,7 +196,8 @@ internal sealed unsafe class GpuMesh : IDisposable
         if (isNew) piece.Array = Gl.NewVertexArray();
         Gl.BindVertexArray(piece.Array);
         fixed (Vertex* first = s_vertices)
-            if (!isNew && vertexCount <= piece.VertexCapacity) Update(Gl.Vertices, piece.Vertices, first, vertexCount * sizeof(Vertex));
+            if (!isNew && vertexCount <= piece.VertexCapacity)
+                Update(Gl.Vertices, piece.Vertices, first, vertexCount * sizeof(Vertex));
             else
             {
                 if (!isNew) Gl.DeleteBuffer(piece.Vertices);
@@ -205,7 +210,8 @@ internal sealed unsafe class GpuMesh : IDisposable
                 Attribute(4, 2, Gl.Float, false, sizeof(Vertex), 36);
             }
         fixed (ushort* first = s_indices)
-            if (!isNew && indexCount <= piece.IndexCapacity) Update(Gl.Indices, piece.Indices, first, indexCount * sizeof(ushort));
+            if (!isNew && indexCount <= piece.IndexCapacity)
+                Update(Gl.Indices, piece.Indices, first, indexCount * sizeof(ushort));
             else
             {
                 if (!isNew) Gl.DeleteBuffer(piece.Indices);
@@ -254,7 +260,8 @@ internal sealed unsafe class GpuMesh : IDisposable
         {
             GpuStats.CountBuffer(-piece.Bytes);
             Gpu.Release(Gl.DeleteVertexArray, piece.Array, _window);
-            foreach (uint buffer in (ReadOnlySpan<uint>)[piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline]) Gpu.Release(Gl.DeleteBuffer, buffer, _window);
+            ReadOnlySpan<uint> buffers = [piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline];
+            foreach (uint buffer in buffers) Gpu.Release(Gl.DeleteBuffer, buffer, _window);
         }
         _pieces = [];
         _version = -1;
@@ -272,6 +279,9 @@ internal sealed unsafe class InstanceBuffer
     public void Load(ReadOnlySpan<Instance> instances)
     {
         if (Id != 0) Gl.DeleteBuffer(Id);
-        fixed (Instance* first = instances) Id = instances.Length == 0 ? 0 : Gl.NewBuffer(Gl.Vertices, first, instances.Length * sizeof(Instance), true);
+        Id = 0;
+        if (instances.Length == 0) return;
+        fixed (Instance* first = instances)
+            Id = Gl.NewBuffer(Gl.Vertices, first, instances.Length * sizeof(Instance), true);
     }
 }

@@ -105,7 +105,8 @@ internal sealed unsafe class GpuProgram : IDisposable
         get
         {
             if (_locations.TryGetValue(uniform, out int existing)) return existing;
-            fixed (byte* name = Encoding.ASCII.GetBytes(uniform + "\0")) return _locations[uniform] = Gl.GetUniformLocation(Id, name);
+            fixed (byte* name = Encoding.ASCII.GetBytes(uniform + "\0"))
+                return _locations[uniform] = Gl.GetUniformLocation(Id, name);
         }
     }
 
@@ -150,8 +151,8 @@ internal sealed unsafe class GpuProgram : IDisposable
 
     public static void Set(int location, float value) { if (location >= 0) Gl.SetFloat(location, value); }
     public static void Set(int location, int value) { if (location >= 0) Gl.SetInt(location, value); }
-    public static void Set(int location, Vector2 value) { if (location >= 0) Gl.SetVector2(location, value.X, value.Y); }
-    public static void Set(int location, Vector3 value) { if (location >= 0) Gl.SetVector3(location, value.X, value.Y, value.Z); }
+    public static void Set(int location, Vector2 v) { if (location >= 0) Gl.SetVector2(location, v.X, v.Y); }
+    public static void Set(int location, Vector3 v) { if (location >= 0) Gl.SetVector3(location, v.X, v.Y, v.Z); }
     public static void Set(int location, Vector4 value) { if (location >= 0) Gl.SetVectors(location, 1, &value); }
     public static void Set(int location, Matrix4x4 value) { if (location >= 0) Gl.SetMatrices(location, 1, 0, &value); }
 

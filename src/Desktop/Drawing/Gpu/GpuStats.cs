@@ -9,7 +9,8 @@ namespace Desktop.Drawing;
 internal static class GpuStats
 {
     private static long s_textureBytes, s_targetBytes, s_targets, s_bufferBytes, s_buffers;
-    private static long s_casters, s_passes, s_targetChanges, s_vertexUploads, s_vertexBytes, s_indexUploads, s_indexBytes;
+    private static long s_casters, s_passes, s_targetChanges;
+    private static long s_vertexUploads, s_vertexBytes, s_indexUploads, s_indexBytes;
 
     public static void Register()
     {
@@ -40,9 +41,18 @@ internal static class GpuStats
     public static void CountPass() => s_passes++;
     public static void CountCasters(int count) => s_casters += count;
     public static void CountTargetChange() => s_targetChanges++;
-    public static void CountVertices(long bytes) =>
-        (s_vertexUploads, s_vertexBytes) = (s_vertexUploads + 1, s_vertexBytes + bytes);
-    public static void CountIndices(long bytes) => (s_indexUploads, s_indexBytes) = (s_indexUploads + 1, s_indexBytes + bytes);
+
+    public static void CountVertices(long bytes)
+    {
+        s_vertexUploads++;
+        s_vertexBytes += bytes;
+    }
+
+    public static void CountIndices(long bytes)
+    {
+        s_indexUploads++;
+        s_indexBytes += bytes;
+    }
 
     // The number of bytes is negative if a texture is released. This can also happen on other threads, so the total has
     // to be changed atomically.

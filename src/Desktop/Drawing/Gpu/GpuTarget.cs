@@ -27,7 +27,8 @@ internal sealed unsafe class GpuTarget : IDisposable
         Gl.BindTexture(Gl.Texture2D, _depth = Gl.NewTexture());
         // A target without colours is a shadow map. It covers a depth of 80 m, for which 16 bits are precise to about a
         // millimetre.
-        Gl.TexImage2D(Gl.Texture2D, 0, hasColor ? Gl.Depth24 : Gl.Depth16, Width, Height, 0, Gl.DepthComponent, Gl.Int, null);
+        var format = hasColor ? Gl.Depth24 : Gl.Depth16;
+        Gl.TexImage2D(Gl.Texture2D, 0, format, Width, Height, 0, Gl.DepthComponent, Gl.Int, null);
         GpuTexture.Filter(_depth, repeats: false, hasMipmaps: false);
         Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.Nearest);
         Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Nearest);

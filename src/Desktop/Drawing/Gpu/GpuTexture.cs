@@ -90,15 +90,17 @@ internal sealed unsafe class GpuTexture : IDisposable
         // Repeating textures are patterns on large surfaces, which are also seen from far away, so they need mipmaps.
         bool repeats = texture.Wrap == TextureWrap.Repeat;
         var data = repeats ? WithMipmaps(texture) : texture.ReadOnlyPixels;
+        bool hasRoom = _id != 0 && !repeats && (_width, _height) == (texture.Width, texture.Height);
         fixed (Color32* pixels = data)
-            if (_id != 0 && !repeats && (_width, _height) == (texture.Width, texture.Height)) Update(_id, _width, _height, pixels);
+            if (hasRoom) Update(_id, _width, _height, pixels);
             else
             {
                 End();
                 Interlocked.Increment(ref s_count);
                 (_width, _height) = (texture.Width, texture.Height);
                 GpuStats.CountTexture(Bytes);
-                _id = Create(_width, _height, pixels, repeats ? 1 + BitOperations.Log2((uint)Math.Max(_width, _height)) : 1);
+                int levels = repeats ? 1 + BitOperations.Log2((uint)Math.Max(_width, _height)) : 1;
+                _id = Create(_width, _height, pixels, levels);
             }
         texture.ReleasePixels();
         (_version, _wrap) = (texture.Version, texture.Wrap);
@@ -144,7 +146,8 @@ internal sealed unsafe class GpuTexture : IDisposable
 
     private GpuTarget TargetFor(RenderTexture texture)
     {
-        if (_target is null || (_target.Width, _target.Height) != (texture.Width, texture.Height) || _releases != texture.Releases)
+        bool isResized = _target is not null && (_target.Width, _target.Height) != (texture.Width, texture.Height);
+        if (_target is null || isResized || _releases != texture.Releases)
         {
             _target?.Dispose();
             _target = new GpuTarget(texture.Width, texture.Height);

@@ -137,8 +137,10 @@ public sealed class CameraBrain : Component
     private static View ViewOf(VirtualCamera camera) =>
         new(camera.Transform.VisualPosition, camera.Transform.VisualRotation, camera.FieldOfView);
 
-    private static View Interpolate(View a, View b, float fraction) =>
-        new(Vector3.Lerp(a.Position, b.Position, fraction), Quaternion.Slerp(a.Rotation, b.Rotation, fraction), a.FieldOfView + (b.FieldOfView - a.FieldOfView) * fraction);
+    private static View Interpolate(View a, View b, float fraction) => new(
+        Vector3.Lerp(a.Position, b.Position, fraction),
+        Quaternion.Slerp(a.Rotation, b.Rotation, fraction),
+        a.FieldOfView + (b.FieldOfView - a.FieldOfView) * fraction);
 }
 
 /// <summary>Duration in seconds and easing of the blend from one camera to the next.</summary>

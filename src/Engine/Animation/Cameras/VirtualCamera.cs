@@ -49,9 +49,12 @@ public sealed class VirtualCamera : Component
     {
         VirtualCamera? best = null;
         foreach (var camera in s_all)
-            if (best is null || camera.Priority > best.Priority || camera.Priority == best.Priority && camera._activation > best._activation) best = camera;
+            if (best is null || camera.Precedes(best)) best = camera;
         return best;
     }
+
+    private bool Precedes(VirtualCamera other) =>
+        Priority > other.Priority || Priority == other.Priority && _activation > other._activation;
 
     internal static void StepAll()
     {
@@ -73,7 +76,8 @@ public sealed class VirtualCamera : Component
         var position = Transform.Position;
         if (!IsMissing(Follow) && Framing is { } framing)
         {
-            var goal = Follow.Position + framing.Shift - Vector3.Transform(framing.Offset * framing.OffsetScale, _ownRotation);
+            var offset = Vector3.Transform(framing.Offset * framing.OffsetScale, _ownRotation);
+            var goal = Follow.Position + framing.Shift - offset;
             position = _mustCut ? goal : framing.Approach(position, _lastGoal, goal, _ownRotation, Clock.Delta);
             _lastGoal = goal;
             _mustCut = false;
@@ -147,13 +151,15 @@ public sealed class Confiner : Component
                 // scaled.
                 var center = box.Transform.ToWorld(box.Center);
                 var half = Vector3.Abs(box.Size * box.Transform.WorldScale) / 2;
-                return center + box.Transform.DirectionToWorld(Vector3.Clamp(box.Transform.DirectionToLocal(position - center), -half, half));
+                var offset = box.Transform.DirectionToLocal(position - center);
+                return center + box.Transform.DirectionToWorld(Vector3.Clamp(offset, -half, half));
             }
             case SphereCollider sphere:
             {
                 var center = sphere.Transform.ToWorld(sphere.Center);
                 float radius = sphere.Bounds.Size.X / 2;
-                return Vector3.Distance(center, position) <= radius || radius == 0 ? position : center + (position - center).Normalized() * radius;
+                if (Vector3.Distance(center, position) <= radius || radius == 0) return position;
+                return center + (position - center).Normalized() * radius;
             }
             case var other: return other.IsActiveAndEnabled ? other.Bounds.ClosestPoint(position) : position;
         }

@@ -29,13 +29,25 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
             case "scale": return new ScaleChannel(target);
             case "active": return new ActiveChannel(target.Object);
             case "sprite": return new SpriteChannel(target.Object);
-            case "alpha" or "color": return Colored.Of(target.Object) is { } colored ? new ColorChannel(colored, track.Property == "alpha") : null;
+            case "alpha" or "color":
+                bool onlyAlpha = track.Property == "alpha";
+                return Colored.Of(target.Object) is { } colored ? new ColorChannel(colored, onlyAlpha) : null;
         }
         int dot = track.Property.IndexOf('.');
-        if (dot > 0 && KnownTypes.Find(track.Property[..dot], typeof(Component)) is { } type && target.Object.Get(type) is { } component
-            && FieldAccess.Of(component.GetType(), track.Property[(dot + 1)..]) is { } access) return new FieldChannel(component, access);
+        if (dot > 0)
+        {
+            var field = FindField(target.Object, track.Property[..dot], track.Property[(dot + 1)..]);
+            if (field is not null) return field;
+        }
         Log.WarnOnce($"\"{target.Name}\" has no property \"{track.Property}\" that clips can animate; the track is ignored");
         return null;
+    }
+
+    private static FieldChannel? FindField(SceneObject o, string typeName, string field)
+    {
+        if (KnownTypes.Find(typeName, typeof(Component)) is not { } type) return null;
+        if (o.Get(type) is not { } component) return null;
+        return FieldAccess.Of(component.GetType(), field) is { } access ? new FieldChannel(component, access) : null;
     }
 
     /// <summary>Finds an object by its path in a clip.</summary>
@@ -51,7 +63,11 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
 
     private sealed class PositionChannel(Transform target) : Channel(target)
     {
-        public override Vector4 Value { get => target.LocalPosition.AsVector4(); set => target.LocalPosition = value.AsVector3(); }
+        public override Vector4 Value
+        {
+            get => target.LocalPosition.AsVector4();
+            set => target.LocalPosition = value.AsVector3();
+        }
     }
 
     private sealed class RotationChannel(Transform target) : Channel(target, ChannelKind.Rotation)
@@ -82,7 +98,11 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
 
     private sealed class ActiveChannel(SceneObject target) : Channel(target, ChannelKind.Switch)
     {
-        public override Vector4 Value { get => new(target.ActiveSelf ? 1 : 0); set => target.SetActive(value.X >= 0.5f); }
+        public override Vector4 Value
+        {
+            get => new(target.ActiveSelf ? 1 : 0);
+            set => target.SetActive(value.X >= 0.5f);
+        }
     }
 
     private sealed class ColorChannel(Colored colored, bool onlyAlpha) : Channel(colored.Carrier)
@@ -132,7 +152,9 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
         {
             int first = _sprites.Count;
             _sprites.AddRange(track.Sprites);
-            return new(track.Path, track.Property, track.Times, [.. track.Values.Select(v => new Vector4(first + Math.Clamp((int)v.X, 0, track.Sprites.Length - 1)))], true);
+            int last = track.Sprites.Length - 1;
+            var indices = track.Values.Select(v => new Vector4(first + Math.Clamp((int)v.X, 0, last)));
+            return new(track.Path, track.Property, track.Times, [.. indices], true);
         }
     }
 }

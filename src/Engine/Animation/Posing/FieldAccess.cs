@@ -30,18 +30,21 @@ internal sealed class FieldAccess
     public static FieldAccess? Of(Type type, string name) => s_cache.GetOrAdd((type, name), static key =>
     {
         for (var t = key.Item1; t is not null && t != typeof(object); t = t.BaseType)
-            foreach (var member in t.GetMember(key.Item2, MemberTypes.Field | MemberTypes.Property, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
-                if (member.IsDefined(typeof(AuthoredAttribute), false) || member is PropertyInfo { SetMethod.IsPublic: true })
-                    return Build(member);
+            foreach (var member in t.GetMember(key.Item2, MemberTypes.Field | MemberTypes.Property, Members.Own))
+                if (IsAnimatable(member)) return Build(member);
         return null;
     });
+
+    private static bool IsAnimatable(MemberInfo member) =>
+        member.IsDefined(typeof(AuthoredAttribute), false) || member is PropertyInfo { SetMethod.IsPublic: true };
 
     private static FieldAccess? Build(MemberInfo member)
     {
         var type = (member as FieldInfo)?.FieldType ?? ((PropertyInfo)member).PropertyType;
         if (!s_conversions.TryGetValue(type, out var convert)) return null;
 
-        var get = new DynamicMethod("Get" + member.Name, typeof(Vector4), [typeof(object)], typeof(FieldAccess), skipVisibility: true);
+        var get = new DynamicMethod(
+            "Get" + member.Name, typeof(Vector4), [typeof(object)], typeof(FieldAccess), skipVisibility: true);
         var il = get.GetILGenerator();
         il.Emit(OpCodes.Ldarg_0);
         il.Emit(OpCodes.Castclass, member.DeclaringType!);
@@ -50,7 +53,8 @@ internal sealed class FieldAccess
         il.Emit(OpCodes.Call, convert.From);
         il.Emit(OpCodes.Ret);
 
-        var set = new DynamicMethod("Set" + member.Name, null, [typeof(object), typeof(Vector4)], typeof(FieldAccess), skipVisibility: true);
+        var set = new DynamicMethod(
+            "Set" + member.Name, null, [typeof(object), typeof(Vector4)], typeof(FieldAccess), skipVisibility: true);
         il = set.GetILGenerator();
         il.Emit(OpCodes.Ldarg_0);
         il.Emit(OpCodes.Castclass, member.DeclaringType!);
@@ -60,7 +64,12 @@ internal sealed class FieldAccess
         else il.Emit(OpCodes.Callvirt, ((PropertyInfo)member).SetMethod!);
         il.Emit(OpCodes.Ret);
 
-        return new() { Get = get.CreateDelegate<Func<object, Vector4>>(), Set = set.CreateDelegate<Action<object, Vector4>>(), IsSwitch = type == typeof(bool) };
+        return new()
+        {
+            Get = get.CreateDelegate<Func<object, Vector4>>(),
+            Set = set.CreateDelegate<Action<object, Vector4>>(),
+            IsSwitch = type == typeof(bool)
+        };
     }
 
     private static Vector4 FromFloat(float v) => new(v, 0, 0, 0);

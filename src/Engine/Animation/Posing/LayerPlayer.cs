@@ -47,8 +47,9 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 
     private StateBehaviour[][] CreateBehaviours()
     {
-        var groupBehaviours = plan.Source.Groups.ToDictionary(static g => g.Key, static g => g.Value.Select(Copy).ToArray());
-        return [.. plan.States.Select(state => (StateBehaviour[])[.. state.Behaviours.Select(Copy), .. groupBehaviours.GetValueOrDefault(state.Group, [])])];
+        var byGroup = plan.Source.Groups.ToDictionary(static g => g.Key, static g => g.Value.Select(Copy).ToArray());
+        return [.. plan.States.Select(state =>
+            (StateBehaviour[])[.. state.Behaviours.Select(Copy), .. byGroup.GetValueOrDefault(state.Group, [])])];
 
         static StateBehaviour Copy(StateBehaviour authored)
         {
@@ -127,7 +128,8 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         foreach (var transition in plan.Transitions)
         {
             bool isRestart = ReferenceEquals(transition.To, _current.State);
-            if (!transition.Leaves(_current.State!) || isRestart && transition.IsFromAny && !transition.HasTrigger) continue;
+            if (!transition.Leaves(_current.State!)) continue;
+            if (isRestart && transition.IsFromAny && !transition.HasTrigger) continue;
             if (!transition.Holds(animator.Values) || transition.After is { } fraction && !_current.HasPassed(fraction))
                 continue;
             transition.TakeTriggers(animator);

@@ -116,9 +116,12 @@ internal sealed class Pose(Transform root)
     {
         var mask = new bool[_channels.Count];
         foreach (var ((path, _), index) in _channelIndices)
-            mask[index] = paths.Any(maskPath => path == maskPath || path.StartsWith(maskPath + "/", StringComparison.Ordinal));
+            mask[index] = paths.Any(maskPath => IsWithin(path, maskPath));
         return mask;
     }
+
+    private static bool IsWithin(string path, string parent) =>
+        path == parent || path.StartsWith(parent + "/", StringComparison.Ordinal);
 
     /// <summary>Adds the difference between two values to the result of the previous layers.</summary>
     private static Vector4 AddDifference(Vector4 below, Vector4 from, Vector4 to, float weight, ChannelKind kind)

@@ -97,7 +97,8 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
     public virtual void Open()
     {
-        if (IsOpen || !IsActiveAndEnabled || !IsInteractable() || IsMissing(Template) || TargetCanvas is not { } canvas) return;
+        if (IsOpen || !IsActiveAndEnabled || !IsInteractable()) return;
+        if (IsMissing(Template) || TargetCanvas is not { } canvas) return;
         var copy = Objects.Copy(Template, Template.Parent);
         _list = copy.Object.KeepOutOfCopies();
         _list.Name = "Options";

@@ -157,7 +157,11 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         return position;
     }
 
-    private int NextCaretPosition() => _caret >= _value.Length ? _value.Length : _caret + System.Globalization.StringInfo.GetNextTextElementLength(_value, _caret);
+    private int NextCaretPosition()
+    {
+        if (_caret >= _value.Length) return _value.Length;
+        return _caret + System.Globalization.StringInfo.GetNextTextElementLength(_value, _caret);
+    }
 
     private void MoveCaret(int to)
     {
@@ -195,7 +199,8 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         _caretImage.Color = text.Color;
         float caretOffset = text.WidthBefore(_caret), width = text.Rect.Size.X;
         float start = text.Alignment.ToFactors().X * Math.Max(0, width - text.WidthBefore(_value.Length));
-        _caretImage.Rect.Set(new(0, 0.5f), new(0, 0.5f), new(start + caretOffset, 0), new(Math.Max(2, text.Size / 12f), text.Size * 1.1f));
+        var caretSize = new Vector2(Math.Max(2, text.Size / 12f), text.Size * 1.1f);
+        _caretImage.Rect.Set(new(0, 0.5f), new(0, 0.5f), new(start + caretOffset, 0), caretSize);
         // Scroll a text that is too long, so that the caret stays visible.
         text.Rect.AnchoredPosition = text.Rect.AnchoredPosition with { X = -Math.Max(0, caretOffset - width) };
     }

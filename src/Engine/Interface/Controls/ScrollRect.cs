@@ -12,7 +12,8 @@ public enum ScrollMovement { Unrestricted, Elastic, Clamped }
 /// <remarks>
 /// Normalized positions range from 0 at the left or lower end of the content to 1 at the right or upper end.
 /// </remarks>
-public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IScrollHandler
+public class ScrollRect : Component,
+    IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IScrollHandler
 {
     private const float MinSpeed = 1;                          // units per second; content that is slower stops
 
@@ -66,7 +67,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         get
         {
             if (IsMissing(Content)) return default;
-            var whole = new Box(new(Content.Rect.Center, 0), new(Content.Size, 0)).Transformed(Content.LocalToWorldWithoutOffset * View.WorldToLocal);
+            var toView = Content.LocalToWorldWithoutOffset * View.WorldToLocal;
+            var whole = new Box(new(Content.Rect.Center, 0), new(Content.Size, 0)).Transformed(toView);
             return Rect.Between(whole.Min.XY(), whole.Max.XY());
         }
     }
@@ -143,16 +145,18 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 
     public virtual void OnBeginDrag(PointerEvent e)
     {
+        if (!IsActiveAndEnabled || IsMissing(Content) || IsDragged) return;
         // Begin where the pointer was in the last frame. If frames are slow, a quick swipe may be half over by now, and
         // all of it should count.
-        if (!IsActiveAndEnabled || IsMissing(Content) || IsDragged || !LayoutRect.ScreenToLocal(View, e.Position - e.Delta, e.PressCamera, out _dragStartPointer)) return;
+        if (!LayoutRect.ScreenToLocal(View, e.Position - e.Delta, e.PressCamera, out _dragStartPointer)) return;
         _dragStartContentPosition = Content!.AnchoredPosition;
         _draggingPointer = e.PointerId;
     }
 
     public virtual void OnDrag(PointerEvent e)
     {
-        if (IsMissing(Content) || _draggingPointer != e.PointerId || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var pointer)) return;
+        if (IsMissing(Content) || _draggingPointer != e.PointerId) return;
+        if (!LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var pointer)) return;
         var offset = pointer - _dragStartPointer;
         var step = _dragStartContentPosition + offset - Content.AnchoredPosition;
         if (!Horizontal) step.X = 0;
@@ -176,7 +180,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     {
         if (!IsActiveAndEnabled || IsMissing(Content)) return;
         var scroll = e.ScrollDelta * ScrollSensitivity;
-        var step = new Vector2(Horizontal ? Vertical || scroll.X != 0 ? -scroll.X : -scroll.Y : 0, Vertical ? -scroll.Y : 0);
+        float sideways = Vertical || scroll.X != 0 ? scroll.X : scroll.Y;
+        var step = new Vector2(Horizontal ? -sideways : 0, Vertical ? -scroll.Y : 0);
         if (Movement != ScrollMovement.Unrestricted) step += Overshoot(step);
         MoveContent(step);
         _velocity = Vector2.Zero;
@@ -239,7 +244,11 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         if (IsMissing(Content)) return;
         float seconds = Clock.UnscaledDelta;
         if (!IsDragged) Glide(seconds);
-        else if (Inertia && seconds > 0) _velocity = Vector2.Lerp(_velocity, (Content.AnchoredPosition - _lastContentPosition) / seconds, Math.Min(1, seconds * 10));
+        else if (Inertia && seconds > 0)
+        {
+            var velocity = (Content.AnchoredPosition - _lastContentPosition) / seconds;
+            _velocity = Vector2.Lerp(_velocity, velocity, Math.Min(1, seconds * 10));
+        }
         _lastContentPosition = Content.AnchoredPosition;
         RaiseIfChanged();
     }

@@ -81,7 +81,8 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
     private bool TryGetTrackPosition(PointerEvent e, out float position)
     {
         position = 0;
-        if (!IsActiveAndEnabled || !IsInteractable() || HandleRect?.ParentRect is not { } track || track.Size[Axis] <= 0) return false;
+        if (!IsActiveAndEnabled || !IsInteractable()) return false;
+        if (HandleRect?.ParentRect is not { } track || track.Size[Axis] <= 0) return false;
         if (!LayoutRect.ScreenToLocal(track, e.Position, e.PressCamera, out var point)) return false;
         position = (point[Axis] - track.Rect.Position[Axis]) / track.Size[Axis];
         return true;

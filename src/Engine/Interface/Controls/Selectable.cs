@@ -52,8 +52,9 @@ public record struct SpriteStates
 /// graphic.
 /// </summary>
 /// <remarks>Derived controls call the base methods first, and then add their own behaviour.</remarks>
-public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, ISelectHandler, IDeselectHandler,
-    IMoveHandler, IGroupMember
+public class Selectable : Component,
+    IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler,
+    ISelectHandler, IDeselectHandler, IMoveHandler, IGroupMember
 {
     private static readonly List<Selectable> s_all = [];
 

@@ -100,9 +100,17 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
         base.OnPointerDown(e);
         if (!CanDrag(e)) return;
         _draggingPointer = e.PointerId;
-        _grabOffset = Vector2.Zero;
-        if (!IsMissing(HandleRect) && LayoutRect.ScreenToLocal(HandleRect, e.Position, e.PressCamera, out var onHandle) && HandleRect.Rect.Contains(onHandle)) _grabOffset = onHandle - HandleRect.Rect.Center;
-        else MoveHandle(e);
+        var grabOffset = FindGrabOffset(e);
+        _grabOffset = grabOffset ?? Vector2.Zero;
+        if (grabOffset is null) MoveHandle(e);
+    }
+
+    /// <summary>Returns null if the pointer is not on the handle.</summary>
+    private Vector2? FindGrabOffset(PointerEvent e)
+    {
+        if (IsMissing(HandleRect)) return null;
+        if (!LayoutRect.ScreenToLocal(HandleRect, e.Position, e.PressCamera, out var point)) return null;
+        return HandleRect.Rect.Contains(point) ? point - HandleRect.Rect.Center : null;
     }
 
     public virtual void OnInitializePotentialDrag(PointerEvent e) => e.UseDragThreshold = false;
@@ -117,7 +125,8 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     private void MoveHandle(PointerEvent e)
     {
         var track = (HandleRect ?? FillRect)?.ParentRect;
-        if (track is null || track.Size[Axis] <= 0 || !LayoutRect.ScreenToLocal(track, e.Position, e.PressCamera, out var point)) return;
+        if (track is null || track.Size[Axis] <= 0) return;
+        if (!LayoutRect.ScreenToLocal(track, e.Position, e.PressCamera, out var point)) return;
         float position = (point[Axis] - _grabOffset[Axis] - track.Rect.Position[Axis]) / track.Size[Axis];
         NormalizedValue = Math.Clamp(IsReversed ? 1 - position : position, 0, 1);
     }
@@ -126,8 +135,9 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     /// <remarks>The other two select the next control.</remarks>
     public override void OnMove(MoveEvent e)
     {
-        bool isAlong = e.Direction != MoveDirection.None && (e.Direction is MoveDirection.Left or MoveDirection.Right) == (Axis == 0);
-        if (!isAlong || !IsActiveAndEnabled || !IsInteractable() || Find(e.Direction) is not null && Navigation.Mode == NavigationMode.Explicit)
+        bool isHorizontal = e.Direction is MoveDirection.Left or MoveDirection.Right;
+        bool isAlong = e.Direction != MoveDirection.None && isHorizontal == (Axis == 0);
+        if (!isAlong || !IsActiveAndEnabled || !IsInteractable() || HasExplicitNeighbour(e.Direction))
         {
             base.OnMove(e);
             return;
@@ -136,4 +146,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
         bool isForwards = e.Direction is MoveDirection.Right or MoveDirection.Up;
         Value += isForwards != IsReversed ? step : -step;
     }
+
+    private bool HasExplicitNeighbour(MoveDirection direction) =>
+        Find(direction) is not null && Navigation.Mode == NavigationMode.Explicit;
 }

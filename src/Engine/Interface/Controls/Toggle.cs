@@ -111,7 +111,11 @@ public class ToggleGroup : Component
 
     public virtual void Unregister(Toggle toggle) => _toggles.Remove(toggle);
 
-    internal bool MaySwitchOff(Toggle toggle) => AllowAllOff || !IsActiveAndEnabled || !_toggles.Contains(toggle) || _toggles.Exists(other => other != toggle && other.Value);
+    internal bool MaySwitchOff(Toggle toggle)
+    {
+        if (AllowAllOff || !IsActiveAndEnabled || !_toggles.Contains(toggle)) return true;
+        return _toggles.Exists(other => other != toggle && other.Value);
+    }
 
     internal void SwitchOffOthers(Toggle on, bool notify)
     {

@@ -48,8 +48,19 @@ public enum PointerButton { Left, Right, Middle }
 /// </param>
 /// <param name="SortingGroupId">Always 0, like <paramref name="SortingGroupOrder"/>.</param>
 public record struct RayResult(
-    SceneObject? Object, Raycaster? Raycaster, float Distance, float Index, int Depth, int SortingGroupId, int SortingGroupOrder,
-    int SortingLayer, int SortingOrder, Vector3 WorldPosition, Vector3 WorldNormal, Vector2 ScreenPosition, int DisplayIndex)
+    SceneObject? Object,
+    Raycaster? Raycaster,
+    float Distance,
+    float Index,
+    int Depth,
+    int SortingGroupId,
+    int SortingGroupOrder,
+    int SortingLayer,
+    int SortingOrder,
+    Vector3 WorldPosition,
+    Vector3 WorldNormal,
+    Vector2 ScreenPosition,
+    int DisplayIndex)
 {
     public readonly bool IsValid => !EngineObject.IsMissing(Object) && !EngineObject.IsMissing(Raycaster);
 
@@ -66,16 +77,21 @@ public record struct RayResult(
         if (!IsValid || Raycaster is not CanvasRaycaster { Canvas: { } canvas }) return false;
         // A button can be pressed through its label, because a touch on a child also counts for the parent. The
         // exception is a child that is a control itself.
-        if (Object!.Transform.IsChildOf(other.Transform)) return Events.ControlAbove(Object) is { } control && control != other && control.Transform.IsChildOf(other.Transform);
+        if (Object!.Transform.IsChildOf(other.Transform))
+        {
+            var control = Events.ControlAbove(Object);
+            return control is not null && control != other && control.Transform.IsChildOf(other.Transform);
+        }
         var otherCanvas = other.InParents<Canvas>();
         if (otherCanvas == canvas) return Object.Transform.ComesAfter(other.Transform);
         if (Raycaster.Camera != viewer) return Camera.IsOver(Raycaster.Camera, viewer);
         var otherRenderer = otherCanvas ?? other.InChildren<Renderer>();
         if (otherRenderer is Canvas or { SharedMaterial.IsTransparent: true })
             return canvas.IsOver(otherRenderer, viewer);
+        if (Distance < distance) return true;
         // An object without a renderer is an invisible touch area. If it is attached to the camera, it counts as being
         // behind all UI elements, even if it is closer.
-        return Distance < distance || otherRenderer is null && viewer is not null && other.Transform.IsChildOf(viewer.Transform);
+        return otherRenderer is null && viewer is not null && other.Transform.IsChildOf(viewer.Transform);
     }
 }
 
@@ -99,7 +115,7 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
 
     public RayResult CurrentRay { get; set; }
     public RayResult PressRay { get; set; }
-    public Camera? PressCamera => PressRay.Raycaster is { } raycaster && !EngineObject.IsMissing(raycaster) ? raycaster.Camera : null;
+    public Camera? PressCamera => EngineObject.IsMissing(PressRay.Raycaster) ? null : PressRay.Raycaster.Camera;
 
     // ---- Objects involved ----
 
@@ -140,7 +156,7 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     /// <summary>Always false.</summary>
     public bool Reentered { get; set; }
 
-    // ---- Details of a pen or a finger; not measured, so they keep their default values, which are those of a mouse ----
+    // ---- Details of a pen or a finger; not measured, so they keep their default values: those of a mouse ----
 
     public float Pressure { get; set; } = 1;
     public float TangentialPressure { get; set; }

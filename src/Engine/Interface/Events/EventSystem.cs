@@ -157,7 +157,12 @@ public class EventSystem : Component
     {
         var (viewer, otherViewer) = (one.Raycaster?.Camera, other.Raycaster?.Camera);
         if (viewer != otherViewer) return Camera.IsOver(viewer, otherViewer);
-        if (one.Raycaster is CanvasRaycaster { Canvas: { } canvas } && other.Raycaster is CanvasRaycaster { Canvas: { } otherCanvas }) return canvas != otherCanvas && canvas.IsOver(otherCanvas, viewer);
-        return (one.SortingLayer, one.SortingOrder, -one.Distance).CompareTo((other.SortingLayer, other.SortingOrder, -other.Distance)) > 0;
+        if (one.Raycaster is CanvasRaycaster { Canvas: { } canvas }
+            && other.Raycaster is CanvasRaycaster { Canvas: { } otherCanvas })
+        {
+            return canvas != otherCanvas && canvas.IsOver(otherCanvas, viewer);
+        }
+        var order = (one.SortingLayer, one.SortingOrder, -one.Distance);
+        return order.CompareTo((other.SortingLayer, other.SortingOrder, -other.Distance)) > 0;
     }
 }

@@ -128,7 +128,9 @@ public static class Events
             case EventKind.PointerDown: ((IPointerDownHandler)c).OnPointerDown((PointerEvent)data); break;
             case EventKind.PointerUp: ((IPointerUpHandler)c).OnPointerUp((PointerEvent)data); break;
             case EventKind.PointerClick: ((IPointerClickHandler)c).OnPointerClick((PointerEvent)data); break;
-            case EventKind.InitializePotentialDrag: ((IInitializePotentialDragHandler)c).OnInitializePotentialDrag((PointerEvent)data); break;
+            case EventKind.InitializePotentialDrag:
+                ((IInitializePotentialDragHandler)c).OnInitializePotentialDrag((PointerEvent)data);
+                break;
             case EventKind.BeginDrag: ((IBeginDragHandler)c).OnBeginDrag((PointerEvent)data); break;
             case EventKind.Drag: ((IDragHandler)c).OnDrag((PointerEvent)data); break;
             case EventKind.EndDrag: ((IEndDragHandler)c).OnEndDrag((PointerEvent)data); break;

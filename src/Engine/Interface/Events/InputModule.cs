@@ -282,8 +282,8 @@ public class InputModule : Component
 
     /// <summary>Presses the selected control, or only outlines it if the player has just clicked it.</summary>
     /// <remarks>
-    /// Otherwise, a switch that was clicked would return to its old value if the player presses Enter to confirm it. But
-    /// Enter always ends the input into a text field.
+    /// Otherwise, a switch that was clicked would return to its old value if the player presses Enter to confirm it.
+    /// But Enter always ends the input into a text field.
     /// </remarks>
     private void Submit(EventSystem system)
     {

@@ -163,7 +163,8 @@ public static class Gui
         if (IsInside(rect, s_pointer))
         {
             position.Y -= Input.Scroll.Y * 40;
-            if (s_button.Held && s_pressedControl == 0 && s_drag is null) position.Y -= s_pointer.Y - s_previousPointer.Y;
+            bool isDragged = s_button.Held && s_pressedControl == 0 && s_drag is null;
+            if (isDragged) position.Y -= s_pointer.Y - s_previousPointer.Y;
         }
         position.Y = float.IsNaN(position.Y) ? 0 : Math.Clamp(position.Y, 0, hidden);
         Enter(group, rect, s_areas.Peek().Offset - position);
@@ -298,7 +299,9 @@ public static class Gui
 
     private static void Add(Rect rect, Rect uv, Texture texture, Color color)
     {
-        if (!s_isMeasuring) s_renderer!.Add(FlipY(OnScreen(rect)), uv, texture, color * Color, FlipY(s_areas.Peek().Clip));
+        if (s_isMeasuring) return;
+        var clip = FlipY(s_areas.Peek().Clip);
+        s_renderer!.Add(FlipY(OnScreen(rect)), uv, texture, color * Color, clip);
     }
 
     private static Rect FlipY(Rect r) => r with { Y = Display.Main.RenderingSize.Y - r.YMax };

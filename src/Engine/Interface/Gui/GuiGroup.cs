@@ -65,7 +65,9 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
             stretchesY |= entry.StretchesY;
         }
         sum += new Vector2(Padding.Along(0), Padding.Along(1));
-        return (new(size.Width ?? sum.X, size.Height ?? sum.Y), size.ExpandWidth ?? (size.Width is null && stretchesX), size.ExpandHeight ?? (size.Height is null && stretchesY));
+        stretchesX = size.ExpandWidth ?? (size.Width is null && stretchesX);
+        stretchesY = size.ExpandHeight ?? (size.Height is null && stretchesY);
+        return (new(size.Width ?? sum.X, size.Height ?? sum.Y), stretchesX, stretchesY);
     }
 
     /// <summary>Assigns a rectangle to each entry, and then arranges the inner groups.</summary>

@@ -28,7 +28,8 @@ internal sealed class GuiRenderer : Renderer
             _batches[_batchCount++].Begin(texture, null, null);
         }
         Vector2 from = (min - rect.Min) / rect.Size, to = (max - rect.Min) / rect.Size;
-        _batches[_batchCount - 1].Triangles.AddQuad(Rect.Between(min, max), Rect.Between(uv.Min + uv.Size * from, uv.Min + uv.Size * to), color);
+        var visibleUv = Rect.Between(uv.Min + uv.Size * from, uv.Min + uv.Size * to);
+        _batches[_batchCount - 1].Triangles.AddQuad(Rect.Between(min, max), visibleUv, color);
     }
 
     public void Fill() => _mesh.Fill(CollectionsMarshal.AsSpan(_batches)[.._batchCount]);

@@ -8,9 +8,17 @@ public sealed class GuiStyle
 
     public GuiStyle(GuiStyle other)
     {
-        (Background, BackgroundColor, TextColor, Alignment) = (other.Background, other.BackgroundColor, other.TextColor, other.Alignment);
-        (FontSize, FontStyle, RichText, WordWrap) = (other.FontSize, other.FontStyle, other.RichText, other.WordWrap);
-        (StretchWidth, StretchHeight, Padding) = (other.StretchWidth, other.StretchHeight, other.Padding);
+        Background = other.Background;
+        BackgroundColor = other.BackgroundColor;
+        TextColor = other.TextColor;
+        Alignment = other.Alignment;
+        FontSize = other.FontSize;
+        FontStyle = other.FontStyle;
+        RichText = other.RichText;
+        WordWrap = other.WordWrap;
+        StretchWidth = other.StretchWidth;
+        StretchHeight = other.StretchHeight;
+        Padding = other.Padding;
     }
 
     public Texture? Background { get; set; }
@@ -37,7 +45,8 @@ public sealed class GuiStyle
     public Vector2 SizeOf(string text, float width = float.PositiveInfinity)
     {
         var padding = new Vector2(Padding.Along(0), Padding.Along(1));
-        var size = TextLayout.Measure(text, SettingsFor(new(WordWrap ? Math.Max(1, width - padding.X) : float.PositiveInfinity, float.PositiveInfinity)));
+        float maxWidth = WordWrap ? Math.Max(1, width - padding.X) : float.PositiveInfinity;
+        var size = TextLayout.Measure(text, SettingsFor(new(maxWidth, float.PositiveInfinity)));
         return new Vector2(MathF.Ceiling(size.X), MathF.Ceiling(size.Y)) + padding;
     }
 }
@@ -48,10 +57,35 @@ public sealed class GuiSkin
     private static readonly Color s_darkBackground = new(0.16f, 0.14f, 0.2f, 0.82f);
 
     public GuiStyle Label { get; set; } = new() { Padding = new(2) };
-    public GuiStyle Box { get; set; } = new() { BackgroundColor = s_darkBackground, Background = Plain, Alignment = Alignment.UpperCenter };
-    public GuiStyle Button { get; set; } = new() { BackgroundColor = new Color(0.24f, 0.56f, 0.52f), Background = Plain, Alignment = Alignment.MiddleCenter };
-    public GuiStyle TextArea { get; set; } = new() { BackgroundColor = s_darkBackground, Background = Plain, WordWrap = true };
-    public GuiStyle Window { get; set; } = new() { BackgroundColor = s_darkBackground, Background = Plain, Alignment = Alignment.UpperCenter, Padding = new(10, 10, 26, 10) };
+
+    public GuiStyle Box { get; set; } = new()
+    {
+        BackgroundColor = s_darkBackground,
+        Background = Plain,
+        Alignment = Alignment.UpperCenter
+    };
+
+    public GuiStyle Button { get; set; } = new()
+    {
+        BackgroundColor = new Color(0.24f, 0.56f, 0.52f),
+        Background = Plain,
+        Alignment = Alignment.MiddleCenter
+    };
+
+    public GuiStyle TextArea { get; set; } = new()
+    {
+        BackgroundColor = s_darkBackground,
+        Background = Plain,
+        WordWrap = true
+    };
+
+    public GuiStyle Window { get; set; } = new()
+    {
+        BackgroundColor = s_darkBackground,
+        Background = Plain,
+        Alignment = Alignment.UpperCenter,
+        Padding = new(10, 10, 26, 10)
+    };
 
     private static Texture Plain
     {

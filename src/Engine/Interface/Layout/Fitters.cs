@@ -66,7 +66,9 @@ public class AspectRatioFitter : Component, ILayoutController
             case AspectMode.FitInParent or AspectMode.EnvelopeParent when rect.ParentRect is { } parent:
                 var available = parent.Size;
                 bool byHeight = available.X > available.Y * AspectRatio == (Mode == AspectMode.FitInParent);
-                var size = byHeight ? new Vector2(available.Y * AspectRatio, available.Y) : new Vector2(available.X, available.X / AspectRatio);
+                var size = byHeight
+                    ? new Vector2(available.Y * AspectRatio, available.Y)
+                    : new Vector2(available.X, available.X / AspectRatio);
                 rect.Set(Vector2.Zero, Vector2.One, Vector2.Zero, size - available);
                 break;
         }

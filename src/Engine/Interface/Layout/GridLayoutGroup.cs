@@ -45,7 +45,9 @@ public class GridLayoutGroup : LayoutGroup
     public override void SetLayoutVertical()
     {
         int columns = Columns, rows = DivideRoundingUp(Children.Count, columns);
-        var start = new Vector2(StartOf(0, LengthOf(Math.Min(columns, Children.Count), 0) - Padding.Along(0)), StartOf(1, LengthOf(rows, 1) - Padding.Along(1)));
+        float width = LengthOf(Math.Min(columns, Children.Count), 0) - Padding.Along(0);
+        float height = LengthOf(rows, 1) - Padding.Along(1);
+        var start = new Vector2(StartOf(0, width), StartOf(1, height));
         for (int i = 0; i < Children.Count; i++)
         {
             SetChild(Children[i], 0, start.X + i % columns * (CellSize.X + Spacing.X), CellSize.X);
@@ -57,9 +59,20 @@ public class GridLayoutGroup : LayoutGroup
     {
         GridConstraint.FixedColumnCount => ConstraintCount,
         GridConstraint.FixedRowCount => Math.Max(1, DivideRoundingUp(Children.Count, ConstraintCount)),
-        _ => CellSize.X + Spacing.X <= 0 ? Math.Max(1, Children.Count)
-            : Math.Clamp((int)((Rect.Size.X - Padding.Along(0) + Spacing.X + 0.001f) / (CellSize.X + Spacing.X)), 1, Math.Max(1, Children.Count))
+        _ => FittingColumns
     };
+
+    private int FittingColumns
+    {
+        get
+        {
+            int max = Math.Max(1, Children.Count);
+            float step = CellSize.X + Spacing.X;
+            if (step <= 0) return max;
+            float width = Rect.Size.X - Padding.Along(0) + Spacing.X + 0.001f;
+            return Math.Clamp((int)(width / step), 1, max);
+        }
+    }
 
     private static int DivideRoundingUp(int count, int divisor) => (count + divisor - 1) / divisor;
 

@@ -151,7 +151,8 @@ public static class Layout
         var components = rect.Object.Components;
         for (int i = 0; i < components.Count; i++)
         {
-            if (components[i] is not ILayoutController controller || controller.DrivesChildren != drivingChildren || !IsUsed(components[i])) continue;
+            if (components[i] is not ILayoutController controller) continue;
+            if (controller.DrivesChildren != drivingChildren || !IsUsed(components[i])) continue;
             if (axis == 0) controller.SetLayoutHorizontal();
             else controller.SetLayoutVertical();
         }
@@ -165,7 +166,10 @@ public static class Layout
     {
         var components = rect.Object.Components;
         for (int i = 0; i < components.Count; i++)
-            if (components[i] is ILayoutController controller && (controller.DrivesChildren || !drivingChildren) && components[i].IsActiveAndEnabled) return true;
+        {
+            if (components[i] is not ILayoutController controller || !components[i].IsActiveAndEnabled) continue;
+            if (controller.DrivesChildren || !drivingChildren) return true;
+        }
         return false;
     }
 

@@ -44,7 +44,9 @@ public abstract class LineLayoutGroup : LayoutGroup
 
     private LayoutSizes SizesOf(LayoutRect child, int axis)
     {
-        var sizes = Controls(axis) ? Layout.SizesOf(child, axis) : new LayoutSizes(child.Size[axis], child.Size[axis], 0);
+        var sizes = Controls(axis)
+            ? Layout.SizesOf(child, axis)
+            : new LayoutSizes(child.Size[axis], child.Size[axis], 0);
         return Expands(axis) ? sizes with { Flexible = Math.Max(1, sizes.Flexible) } : sizes;
     }
 

@@ -64,14 +64,17 @@ public class Stitches : Graphic
             distance += side.X + arc / 2 + side.Y;
             for (int quarter = 0; ; quarter = (quarter + 1) % 4)
             {
-                float edge = 2 * (quarter % 2 == 0 ? straight.X : straight.Y), reach = quarter % 2 == 0 ? straight.Y : straight.X;
+                bool isHorizontal = quarter % 2 == 0;
+                float edge = 2 * (isHorizontal ? straight.X : straight.Y);
+                float reach = isHorizontal ? straight.Y : straight.X;
                 if (distance <= edge) return (forwards * (distance - edge / 2) + outwards * (reach + radius), forwards);
                 distance -= edge;
                 if (distance <= arc)
                 {
                     float angle = distance / Math.Max(radius, 1e-3f);
                     var (sin, cos) = MathF.SinCos(angle);
-                    return (forwards * (edge / 2 + radius * sin) + outwards * (reach + radius * cos), forwards * cos - outwards * sin);
+                    var point = forwards * (edge / 2 + radius * sin) + outwards * (reach + radius * cos);
+                    return (point, forwards * cos - outwards * sin);
                 }
                 distance -= arc;
                 (forwards, outwards) = (-outwards, forwards);

@@ -87,6 +87,7 @@ public sealed class Font : Asset
     {
         int dash = _path.LastIndexOf('-');
         int weight = dash < 0 ? -1 : Array.IndexOf(s_weights, _path[(dash + 1)..]);
-        return weight < 0 || weight + 1 >= s_weights.Length ? null : Resources.Load<Font>(_path[..(dash + 1)] + s_weights[weight + 1])?._typeface;
+        if (weight < 0 || weight + 1 >= s_weights.Length) return null;
+        return Resources.Load<Font>(_path[..(dash + 1)] + s_weights[weight + 1])?._typeface;
     }
 }

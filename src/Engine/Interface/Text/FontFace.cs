@@ -42,7 +42,10 @@ internal sealed class FontFace
         _shaper.SetScale((int)UnitsPerEm, (int)UnitsPerEm);
         _shaper.SetFunctionsOpenType();
         if (typeface.VariationDesignPosition is { Length: > 0 } axes)
-            _shaper.SetVariations([.. axes.Select(axis => new Variation { Tag = (uint)axis.Axis, Value = axis.Value })]);
+        {
+            var variations = axes.Select(axis => new Variation { Tag = (uint)axis.Axis, Value = axis.Value });
+            _shaper.SetVariations([.. variations]);
+        }
     }
 
     public int Id { get; } = Interlocked.Increment(ref s_lastId);
@@ -82,6 +85,7 @@ internal sealed class FontFace
             _measure.GetGlyphWidths([glyph], widths, results);
             _inkBounds[glyph] = bounds = results[0];
         }
-        return new Rect(bounds.Left / UnitsPerEm, -bounds.Bottom / UnitsPerEm, bounds.Width / UnitsPerEm, bounds.Height / UnitsPerEm);
+        float width = bounds.Width / UnitsPerEm, height = bounds.Height / UnitsPerEm;
+        return new Rect(bounds.Left / UnitsPerEm, -bounds.Bottom / UnitsPerEm, width, height);
     }
 }

@@ -34,7 +34,12 @@ internal sealed class GlyphAtlas
     private readonly Dictionary<Key, GlyphImage> _images = [];
     private readonly Dictionary<(int Face, int Size), SKFont> _sized = [];
     private readonly List<Shelf> _shelves = [];
-    private readonly SKPaint _paint = new() { IsAntialias = true, Color = SKColors.Black, StrokeJoin = SKStrokeJoin.Round };
+    private readonly SKPaint _paint = new()
+    {
+        IsAntialias = true,
+        Color = SKColors.Black,
+        StrokeJoin = SKStrokeJoin.Round
+    };
 
     private GlyphAtlas() => ClearAndEnlarge();
 
@@ -90,7 +95,8 @@ internal sealed class GlyphAtlas
         // Add a transparent border of one pixel. Without it, parts of neighbouring glyphs would be visible when the
         // glyph is drawn between pixels.
         int left = (int)MathF.Floor(bounds.Left) - 1, top = (int)MathF.Floor(bounds.Top) - 1;
-        int width = (int)MathF.Ceiling(bounds.Right + quarter / 4f) + 1 - left, height = (int)MathF.Ceiling(bounds.Bottom) + 1 - top;
+        int width = (int)MathF.Ceiling(bounds.Right + quarter / 4f) + 1 - left;
+        int height = (int)MathF.Ceiling(bounds.Bottom) + 1 - top;
         using var bitmap = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
         bitmap.Erase(SKColors.Transparent);
         using (var canvas = new SKCanvas(bitmap))
@@ -99,13 +105,21 @@ internal sealed class GlyphAtlas
             if (outline is not null) canvas.DrawPath(outline, _paint);
             else DrawColored(canvas, font, glyph);
         }
-        return Store(MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan()), width, height, left, -(top + height), outline is null);
+        var drawn = MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan());
+        return Store(drawn, width, height, left, -(top + height), outline is null);
     }
 
     private SKFont GetFont(FontFace face, int size)
     {
-        if (!_sized.TryGetValue((face.Id, size), out var font))
-            _sized[(face.Id, size)] = font = new SKFont(face.Typeface, size) { Subpixel = true, Hinting = SKFontHinting.None, LinearMetrics = true, Edging = SKFontEdging.Antialias };
+        if (_sized.TryGetValue((face.Id, size), out var font)) return font;
+        font = new SKFont(face.Typeface, size)
+        {
+            Subpixel = true,
+            Hinting = SKFontHinting.None,
+            LinearMetrics = true,
+            Edging = SKFontEdging.Antialias
+        };
+        _sized[(face.Id, size)] = font;
         return font;
     }
 
@@ -143,7 +157,11 @@ internal sealed class GlyphAtlas
         {
             // The first row of a texture is the lowest one, but the first row of the bitmap is the highest one.
             var line = to.Slice((shelf.Y + height - 1 - row) * Side + x, width);
-            for (int i = 0; i < width; i++) line[i] = hasColors ? Unpremultiply(drawn[row * width + i]) : new Color32(255, 255, 255, drawn[row * width + i].A);
+            for (int i = 0; i < width; i++)
+            {
+                var color = drawn[row * width + i];
+                line[i] = hasColors ? Unpremultiply(color) : new Color32(255, 255, 255, color.A);
+            }
         }
         Texture.Apply();
         return new GlyphImage(x, shelf.Y, width, height, left, bottom, hasColors);
@@ -162,6 +180,10 @@ internal sealed class GlyphAtlas
 
     /// <summary>Divides a colour by its alpha.</summary>
     /// <remarks>The graphics library returns premultiplied colours, which the engine doesn't use.</remarks>
-    private static Color32 Unpremultiply(Color32 c) =>
-        c.A is 0 or 255 ? c : new Color32((byte)Math.Min(255, c.R * 255 / c.A), (byte)Math.Min(255, c.G * 255 / c.A), (byte)Math.Min(255, c.B * 255 / c.A), c.A);
+    private static Color32 Unpremultiply(Color32 c)
+    {
+        return c.A is 0 or 255 ? c : new Color32(Divide(c.R), Divide(c.G), Divide(c.B), c.A);
+
+        byte Divide(byte value) => (byte)Math.Min(255, value * 255 / c.A);
+    }
 }

@@ -36,12 +36,17 @@ public static unsafe class LineBreaks
         if (char.IsWhiteSpace(after) || char.IsLowSurrogate(after)) return LineBreak.None;
         if (before is ' ' or '\t' or '\u200B' or '\u3000') return LineBreak.May;
         if (before is '-' or '–' && char.IsLetter(after)) return LineBreak.May;
-        return (IsWide(before) || IsWide(after)) && !s_neverFirst.Contains(after) && !s_neverLast.Contains(before) ? LineBreak.May : LineBreak.None;
+        if (!IsWide(before) && !IsWide(after)) return LineBreak.None;
+        return s_neverFirst.Contains(after) || s_neverLast.Contains(before) ? LineBreak.None : LineBreak.May;
     }
 
     /// <summary>Returns whether a character is Chinese, Japanese or full-width.</summary>
     /// <remarks>Korean is excluded, because its lines end at spaces.</remarks>
-    private static bool IsWide(char c) => c is >= '\u2E80' and < '\uAC00' or >= '\uF900' and < '\uFB00' or >= '\uFF00' and < '\uFFE0' or >= '\uD840' and < '\uD88F';
+    private static bool IsWide(char c) => c is
+        >= '\u2E80' and < '\uAC00'
+        or >= '\uF900' and < '\uFB00'
+        or >= '\uFF00' and < '\uFFE0'
+        or >= '\uD840' and < '\uD88F';
 
     private static bool IsThai(char c) => c is >= '\u0E00' and < '\u0E80';
 
@@ -81,13 +86,15 @@ public static unsafe class LineBreaks
                 {
                     // Without the ICU library, a line can end between any two Thai letters.
                     for (int i = 1; i < text.Length; i++)
-                        if (IsThai(text[i - 1]) && IsThai(text[i])) breaks[i] = LineBreak.May;
+                        if (IsInThai(text, i)) breaks[i] = LineBreak.May;
                     return;
                 }
                 for (int at = s_next(words); at != Done; at = s_next(words))
-                    if (at > 0 && at < text.Length && IsThai(text[at - 1]) && IsThai(text[at])) breaks[at] = LineBreak.May;
+                    if (at > 0 && at < text.Length && IsInThai(text, at)) breaks[at] = LineBreak.May;
                 s_close(words);
             }
         }
+
+        private static bool IsInThai(string text, int at) => IsThai(text[at - 1]) && IsThai(text[at]);
     }
 }

@@ -33,7 +33,8 @@ internal static class Markup
         var mark = new Mark(style, null);
         for (int i = 0; i < source.Length; i++)
         {
-            if (source[i] == '<' && source.IndexOf('>', i) is > 0 and var end && Apply(source.AsSpan(i + 1, end - i - 1)))
+            int end = source[i] == '<' ? source.IndexOf('>', i) : -1;
+            if (end > 0 && Apply(source.AsSpan(i + 1, end - i - 1)))
             {
                 var styles = style | (bold > 0 ? FontStyle.Bold : 0) | (italic > 0 ? FontStyle.Italic : 0);
                 mark = new Mark(styles, openColors.TryPeek(out var color) ? color : null);

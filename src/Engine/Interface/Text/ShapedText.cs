@@ -103,7 +103,7 @@ internal sealed class ShapedText
             // Characters that all scripts share, such as combining marks and joiners, continue the script of the text
             // before them.
             bool isShared = runeScript == Script.Common || runeScript == Script.Inherited;
-            bool keepsFace = face is not null && mark == MarkAt(i) && (rune.Value < ' ' || rune.Value > 127 && isShared && (IsInvisible(rune) || face.Has(rune.Value)));
+            bool keepsFace = face is not null && mark == MarkAt(i) && TakesFace(rune, face, isShared);
             var newFace = keepsFace ? face : font.FaceFor(rune.Value < ' ' ? ' ' : rune.Value, MarkAt(i).Style);
             bool isNewScript = !isShared && script != Script.Common && runeScript != script;
             if (face is not null && (newFace != face || mark != MarkAt(i) || isNewScript || _text[i - 1] == '\n'))
@@ -117,6 +117,14 @@ internal sealed class ShapedText
             mark = MarkAt(i);
         }
         if (face is not null) Shape(face, mark, start, _text.Length);
+    }
+
+    /// <summary>Returns whether a character takes the face of the text before it.</summary>
+    /// <remarks>For all others, the font chooses a face.</remarks>
+    private static bool TakesFace(Rune rune, FontFace face, bool isShared)
+    {
+        if (rune.Value < ' ') return true;
+        return rune.Value > 127 && isShared && (IsInvisible(rune) || face.Has(rune.Value));
     }
 
     private static bool IsInvisible(Rune rune) =>
@@ -135,7 +143,14 @@ internal sealed class ShapedText
         {
             int at = (int)infos[i].Cluster;
             float advance = _text[at] < ' ' && _text[at] != '\t' ? 0 : positions[i].XAdvance * em;
-            _glyphs.Add(new ShapedGlyph(face, (ushort)infos[i].Codepoint, at, advance, positions[i].XOffset * em, positions[i].YOffset * em, mark.Color));
+            _glyphs.Add(new ShapedGlyph(
+                face,
+                (ushort)infos[i].Codepoint,
+                at,
+                advance,
+                positions[i].XOffset * em,
+                positions[i].YOffset * em,
+                mark.Color));
             Width += advance;
         }
         Ascent = Math.Max(Ascent, face.Ascent);
@@ -197,8 +212,11 @@ internal sealed class ShapedText
     /// <summary>
     /// Returns whether a line begins in the middle of a word, because the word was wider than a line.
     /// </summary>
-    public bool BreaksWord(TextLine line) =>
-        line.FirstGlyph > 0 && line.FirstGlyph < _glyphs.Count && _breaks[_glyphs[line.FirstGlyph].At] == LineBreak.None;
+    public bool BreaksWord(TextLine line)
+    {
+        if (line.FirstGlyph <= 0 || line.FirstGlyph >= _glyphs.Count) return false;
+        return _breaks[_glyphs[line.FirstGlyph].At] == LineBreak.None;
+    }
 
     /// <summary>Returns the width of a line in em, including the spaces at its end.</summary>
     public float FullWidthOf(TextLine line)

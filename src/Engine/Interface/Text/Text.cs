@@ -74,7 +74,11 @@ public class Text : Graphic
         float width = axis == 0 ? float.PositiveInfinity : Rect.Size.X;
         if (float.IsNaN(_measuredSize[axis]) || axis == 1 && width != _widthForHeight)
         {
-            var settings = SettingsFor(new(width, float.PositiveInfinity)) with { BestFit = false, Size = BestFit ? MaxSize : Size };
+            var settings = SettingsFor(new(width, float.PositiveInfinity)) with
+            {
+                BestFit = false,
+                Size = BestFit ? MaxSize : Size
+            };
             _measuredSize[axis] = TextLayout.Measure(Value, settings)[axis];
             if (axis == 1) _widthForHeight = width;
         }

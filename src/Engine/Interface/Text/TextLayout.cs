@@ -54,7 +54,8 @@ public sealed class TextLayout
         if (with.UpdateBounds) _settings.Extents = Size;
         var free = _settings.Extents - Size;
         var factors = with.Alignment.ToFactors();
-        _corner = new Vector2(-_settings.Pivot.X * _settings.Extents.X, -_settings.Pivot.Y * _settings.Extents.Y + Size.Y + free.Y * factors.Y);
+        float left = -_settings.Pivot.X * _settings.Extents.X, low = -_settings.Pivot.Y * _settings.Extents.Y;
+        _corner = new Vector2(left, low + Size.Y + free.Y * factors.Y);
         return text.Length > 0;
     }
 
@@ -70,8 +71,11 @@ public sealed class TextLayout
 
     // ---- Fitting ----
 
-    private void Wrap(float size) =>
-        _shaped!.Wrap(_settings.HorizontalOverflow == HorizontalOverflow.Wrap ? Math.Max(0, _settings.Extents.X) / size : float.MaxValue, _lines);
+    private void Wrap(float size)
+    {
+        bool isWrapped = _settings.HorizontalOverflow == HorizontalOverflow.Wrap;
+        _shaped!.Wrap(isWrapped ? Math.Max(0, _settings.Extents.X) / size : float.MaxValue, _lines);
+    }
 
     private float HeightOf(int count, float size)
     {
@@ -131,12 +135,17 @@ public sealed class TextLayout
         foreach (var line in _lines)
         {
             var ink = _settings.AlignByGeometry ? _shaped.InkOf(line) : new Rect(0, 0, line.Width, 0);
-            float x = (_corner.X + (_settings.Extents.X - ink.Width * FittedSize) * factors.X - ink.X * FittedSize) * scale;
+            float free = _settings.Extents.X - ink.Width * FittedSize;
+            float x = (_corner.X + free * factors.X - ink.X * FittedSize) * scale;
             float y = MathF.Round((top - _shaped.Ascent * FittedSize) * scale);
             for (int i = line.FirstGlyph; i < line.EndGlyph; i++)
             {
                 var glyph = _shaped.Glyphs[i];
-                if (_shaped.IsDrawn(glyph)) Add(into, atlas, glyph, x + glyph.X * pixelSize, y + MathF.Round(glyph.Y * pixelSize), drawnSize, stretch, 1 / scale);
+                if (_shaped.IsDrawn(glyph))
+                {
+                    float glyphX = x + glyph.X * pixelSize, glyphY = y + MathF.Round(glyph.Y * pixelSize);
+                    Add(into, atlas, glyph, glyphX, glyphY, drawnSize, stretch, 1 / scale);
+                }
                 x += glyph.Advance * pixelSize;
             }
             top -= LineHeight * _settings.LineSpacing;
@@ -157,7 +166,8 @@ public sealed class TextLayout
         float quarters = MathF.Floor(x * 4 + 0.5f), whole = MathF.Floor(quarters / 4);
         var glyphImage = atlas.Find(glyph.Face, glyph.Id, drawnSize, stretch == 1 ? (int)(quarters - whole * 4) : 0);
         if (glyphImage.Width == 0) return;
-        var min = (new Vector2(stretch == 1 ? whole : x, y) + new Vector2(glyphImage.Left, glyphImage.Bottom) * stretch) * toUnits;
+        var position = new Vector2(stretch == 1 ? whole : x, y);
+        var min = (position + new Vector2(glyphImage.Left, glyphImage.Bottom) * stretch) * toUnits;
         var size = new Vector2(glyphImage.Width, glyphImage.Height) * stretch * toUnits;
         Color32 color = _settings.Color;
         if (glyph.Color is { } glyphColor) color = glyphColor with { A = (byte)(glyphColor.A * color.A / 255) };

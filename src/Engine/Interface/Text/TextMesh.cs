@@ -91,10 +91,19 @@ public class TextMesh : Renderer
         _atlasVersion = GlyphAtlas.Shared.Version;
 
         var vertices = _glyphs.Vertices;
-        var (positions, colors, uv) = (new Vector3[vertices.Length], new Color32[vertices.Length], new Vector2[vertices.Length]);
+        var positions = new Vector3[vertices.Length];
+        var colors = new Color32[vertices.Length];
+        var uv = new Vector2[vertices.Length];
         for (int i = 0; i < vertices.Length; i++)
-            (positions[i], colors[i], uv[i]) = (vertices[i].Position * unit, vertices[i].Color, vertices[i].UV);
-        (_mesh.Vertices, _mesh.Colors, _mesh.Uv, _mesh.Triangles) = (positions, colors, uv, _glyphs.Triangles.ToArray());
+        {
+            positions[i] = vertices[i].Position * unit;
+            colors[i] = vertices[i].Color;
+            uv[i] = vertices[i].UV;
+        }
+        _mesh.Vertices = positions;
+        _mesh.Colors = colors;
+        _mesh.Uv = uv;
+        _mesh.Triangles = _glyphs.Triangles.ToArray();
 
         // The bounds include spaces and the margins of characters, so that the width of a line that consists of several
         // texts is the sum of their widths.
@@ -118,7 +127,8 @@ public class TextMesh : Renderer
             if (Camera.All[i].CullingMask.Has(Object.Layer))
                 newPixelsPerUnit = Camera.All[i].PixelsPerUnitAt(Transform.Position);
         newPixelsPerUnit *= Math.Abs(Transform.WorldScale.Y);
-        if (newPixelsPerUnit <= 0 || newPixelsPerUnit > _pixelsPerUnit * 0.75f && newPixelsPerUnit < _pixelsPerUnit * 1.25f) return;
+        if (newPixelsPerUnit <= 0) return;
+        if (newPixelsPerUnit > _pixelsPerUnit * 0.75f && newPixelsPerUnit < _pixelsPerUnit * 1.25f) return;
         _pixelsPerUnit = newPixelsPerUnit;
         _isStale = true;
     }

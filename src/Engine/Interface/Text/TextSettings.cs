@@ -7,7 +7,12 @@ public enum FontStyle { Normal = 0, Bold = 1, Italic = 2, BoldAndItalic = 3 }
 /// Alignment in a rectangle. <see cref="Alignments.ToFactors"/> relies on this order: rows from the top, each from left
 /// to right.
 /// </summary>
-public enum Alignment { UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight, LowerLeft, LowerCenter, LowerRight }
+public enum Alignment
+{
+    UpperLeft, UpperCenter, UpperRight,
+    MiddleLeft, MiddleCenter, MiddleRight,
+    LowerLeft, LowerCenter, LowerRight
+}
 
 public enum HorizontalOverflow { Wrap, Overflow }
 public enum VerticalOverflow { Truncate, Overflow }

@@ -9,7 +9,8 @@ internal static class ConvexMerger
     // obstacles.
     private const int MaxSides = OpenGround.FirstCut;
 
-    public static (Ground.ConvexPolygon[], Ground.Side[], int[] PolygonOf) Join(Vector2[] points, Ground.Triangle[] triangles)
+    public static (Ground.ConvexPolygon[], Ground.Side[], int[] PolygonOf) Join(
+        Vector2[] points, Ground.Triangle[] triangles)
     {
         var shapes = new List<int>?[triangles.Length];
         // For each triangle, the index of the triangle into which it was merged, or its own index.
@@ -47,7 +48,8 @@ internal static class ConvexMerger
             polygons.Add(new(corners.Count, shape.Count, triangles[i].Area));
             corners.AddRange(shape);
         }
-        return ([.. polygons], Sides(polygons, corners), [.. Enumerable.Range(0, triangles.Length).Select(i => polygonIndex[Root(i)])]);
+        var sides = Sides(polygons, corners);
+        return ([.. polygons], sides, [.. Enumerable.Range(0, triangles.Length).Select(i => polygonIndex[Root(i)])]);
 
         int Root(int triangle)
         {
@@ -70,7 +72,12 @@ internal static class ConvexMerger
         for (int i = 0; i < other.Count - 2; i++) own.Insert(atA + 1 + i, other[(atB + 2 + i) % other.Count]);
         return true;
 
-        bool IsConvex(int before, int at, int after) => Geometry2D.Cross((points[at] - points[before]).Normalized(), (points[after] - points[at]).Normalized()) >= 0;
+        bool IsConvex(int before, int at, int after)
+        {
+            var towards = (points[at] - points[before]).Normalized();
+            var onwards = (points[after] - points[at]).Normalized();
+            return Geometry2D.Cross(towards, onwards) >= 0;
+        }
     }
 
     private static Ground.Side[] Sides(List<Ground.ConvexPolygon> polygons, List<int> corners)
@@ -89,6 +96,10 @@ internal static class ConvexMerger
             }
         return sides;
 
-        (int, int) Ends(Ground.ConvexPolygon polygon, int side) => (corners[polygon.FirstSide + side], corners[polygon.FirstSide + (side + 1) % polygon.SideCount]);
+        (int, int) Ends(Ground.ConvexPolygon polygon, int side)
+        {
+            int next = (side + 1) % polygon.SideCount;
+            return (corners[polygon.FirstSide + side], corners[polygon.FirstSide + next]);
+        }
     }
 }

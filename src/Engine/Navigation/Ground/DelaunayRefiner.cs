@@ -21,7 +21,8 @@ internal static class DelaunayRefiner
         while (open.TryPop(out var side))
         {
             var (a, b) = side;
-            if (!sides.TryGetValue((a, b), out int own) || !sides.TryGetValue((b, a), out int other) || all[own].Area != all[other].Area) continue;
+            if (!sides.TryGetValue((a, b), out int own) || !sides.TryGetValue((b, a), out int other)) continue;
+            if (all[own].Area != all[other].Area) continue;
             int c = Third(all[own], a, b), d = Third(all[other], a, b);
             if (!IsInCircle(points[a], points[b], points[c], points[d])) continue;
             sides.Remove((a, b));
@@ -39,7 +40,11 @@ internal static class DelaunayRefiner
             open.Push((t.C, t.A));
         }
 
-        static int Third(in Ground.Triangle t, int a, int b) => t.A != a && t.A != b ? t.A : t.B != a && t.B != b ? t.B : t.C;
+        static int Third(in Ground.Triangle t, int a, int b)
+        {
+            if (t.A != a && t.A != b) return t.A;
+            return t.B != a && t.B != b ? t.B : t.C;
+        }
     }
 
     /// <summary>
@@ -51,7 +56,9 @@ internal static class DelaunayRefiner
     /// </remarks>
     private static bool IsInCircle(Vector2 a, Vector2 b, Vector2 c, Vector2 point)
     {
-        double ax = a.X - (double)point.X, ay = a.Y - (double)point.Y, bx = b.X - (double)point.X, by = b.Y - (double)point.Y, cx = c.X - (double)point.X, cy = c.Y - (double)point.Y;
+        double ax = a.X - (double)point.X, ay = a.Y - (double)point.Y;
+        double bx = b.X - (double)point.X, by = b.Y - (double)point.Y;
+        double cx = c.X - (double)point.X, cy = c.Y - (double)point.Y;
         double onA = ax * ax + ay * ay, onB = bx * bx + by * by, onC = cx * cx + cy * cy;
         return ax * (by * onC - onB * cy) - ay * (bx * onC - onB * cx) + onA * (bx * cy - by * cx) > 1e-6 * onA * onB;
     }

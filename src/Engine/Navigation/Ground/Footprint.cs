@@ -15,7 +15,8 @@ internal sealed class Footprint(Vector2[] outline)
 
     public Vector2[] Outline { get; } = [.. outline.Select(static corner => Vector2.Round(corner * Grid) / Grid)];
 
-    public bool MayOverlap(Vector2 otherMin, Vector2 otherMax) => _min.X < otherMax.X && otherMin.X < _max.X && _min.Y < otherMax.Y && otherMin.Y < _max.Y;
+    public bool MayOverlap(Vector2 otherMin, Vector2 otherMax) =>
+        _min.X < otherMax.X && otherMin.X < _max.X && _min.Y < otherMax.Y && otherMin.Y < _max.Y;
 
     /// <summary>Moves a point in the footprint to the nearest position outside.</summary>
     /// <remarks>Returns false if it is outside already.</remarks>

@@ -112,12 +112,24 @@ internal sealed class Ground
         return [.. angles.Select(static angle => angle > MathF.PI + 1e-4f)];
 
         bool EndsArea(in Triangle t, int across) => across >= 0 && _triangles[across].Area != t.Area;
-        float Angle(int at, int from, int to) => MathF.Atan2(Geometry2D.Cross(_points[from] - _points[at], _points[to] - _points[at]), Vector2.Dot(_points[from] - _points[at], _points[to] - _points[at]));
+
+        float Angle(int at, int from, int to)
+        {
+            Vector2 a = _points[from] - _points[at], b = _points[to] - _points[at];
+            return MathF.Atan2(Geometry2D.Cross(a, b), Vector2.Dot(a, b));
+        }
     }
 
     private void Split(List<Node> newNodes, int nodeIndex, int first, int count)
     {
-        var node = new Node { Min = new(float.MaxValue), Max = new(float.MinValue), First = first, Count = count, Left = -1 };
+        var node = new Node
+        {
+            Min = new(float.MaxValue),
+            Max = new(float.MinValue),
+            First = first,
+            Count = count,
+            Left = -1
+        };
         for (int i = first; i < first + count; i++)
         {
             var (a, b, c) = Corners(i);
@@ -134,7 +146,11 @@ internal sealed class Ground
             Split(newNodes, node.Left, first, count / 2);
             Split(newNodes, node.Left + 1, first + count / 2, count - count / 2);
 
-            float Middle(in Triangle t) => isWide ? _points[t.A].X + _points[t.B].X + _points[t.C].X : _points[t.A].Y + _points[t.B].Y + _points[t.C].Y;
+            float Middle(in Triangle t)
+            {
+                var sum = _points[t.A] + _points[t.B] + _points[t.C];
+                return isWide ? sum.X : sum.Y;
+            }
         }
         newNodes[nodeIndex] = node;
     }
@@ -172,7 +188,8 @@ internal sealed class Ground
             if (node.DistanceSquared(point) >= nearest) continue;
             if (node.Left >= 0)
             {
-                bool isLeftNearer = _nodes[node.Left].DistanceSquared(point) <= _nodes[node.Left + 1].DistanceSquared(point);
+                float leftDistance = _nodes[node.Left].DistanceSquared(point);
+                bool isLeftNearer = leftDistance <= _nodes[node.Left + 1].DistanceSquared(point);
                 stack[stackSize++] = node.Left + (isLeftNearer ? 1 : 0);
                 // Added last, so that the nearer half is searched first.
                 stack[stackSize++] = node.Left + (isLeftNearer ? 0 : 1);

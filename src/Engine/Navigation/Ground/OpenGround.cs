@@ -144,7 +144,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             _outside.Clear();
             _outside.AddRange(_remaining);
             Clip(_outside, obstacle, i, firstCorner, keepLeft: false);
-            if (Area(CollectionsMarshal.AsSpan(_outside)) > MinPieceArea) Add(CollectionsMarshal.AsSpan(_outside), area);
+            var outside = CollectionsMarshal.AsSpan(_outside);
+            if (Area(outside) > MinPieceArea) Add(outside, area);
             Clip(_remaining, obstacle, i, firstCorner, keepLeft: true);
         }
         CollectionsMarshal.AsSpan(_pieces)[piece].Count = 0;

@@ -94,19 +94,24 @@ internal abstract class ContactTracker<T> where T : Component
             bool isTrigger = IsTrigger(collider) || IsTrigger(other);
             if (!AreTouching(collider, other, isTrigger, contact is not null)) continue;
 
-            if (contact is not null && contact.IsTrigger == isTrigger && !_interrupted.Contains(collider) && !_interrupted.Contains(other))
-            {
-                contact.LastStep = _step;
-                continue;
-            }
             if (contact is not null)
             {
+                bool isInterrupted = _interrupted.Contains(collider) || _interrupted.Contains(other);
+                if (contact.IsTrigger == isTrigger && !isInterrupted)
+                {
+                    contact.LastStep = _step;
+                    continue;
+                }
                 _changes.Add((ContactChange.Ended, contact.A, contact.B, contact.IsTrigger));
                 _contacts.Remove(contact);
                 Release(contact);
             }
             if (!_pool.TryPop(out contact)) contact = new Contact();
-            (contact.A, contact.B, contact.IsTrigger, contact.FirstStep, contact.LastStep) = (pair.Item1, pair.Item2, isTrigger, _step, _step);
+            contact.A = pair.Item1;
+            contact.B = pair.Item2;
+            contact.IsTrigger = isTrigger;
+            contact.FirstStep = _step;
+            contact.LastStep = _step;
             _contactsByPair.Add(pair, contact);
             _contacts.Add(contact);
             _changes.Add((ContactChange.Began, collider, other, isTrigger));

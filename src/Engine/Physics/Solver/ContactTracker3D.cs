@@ -16,7 +16,8 @@ internal sealed class ContactTracker3D : ContactTracker<Collider>
     protected override void FindNear(Collider collider, List<Collider> into)
     {
         var box = ((RigidBodyShape)collider.Shape!).WorldBoundingBox;
-        ColliderCollector.Box(Box.Between(box.Min - new Vector3(MinSeparation), box.Max + new Vector3(MinSeparation)), into);
+        var margin = new Vector3(MinSeparation);
+        ColliderCollector.Box(Box.Between(box.Min - margin, box.Max + margin), into);
     }
 
     protected override bool AreTouching(Collider a, Collider b, bool isTrigger, bool wereBefore)
@@ -31,7 +32,8 @@ internal sealed class ContactTracker3D : ContactTracker<Collider>
     {
         if (a is not ConvexShape) (a, b) = (b, a);
         // The gap between two ground meshes is not measured, because neither of them can move into the other.
-        return a is ConvexShape convexShape ? b.Gap(convexShape, convexShape.RigidBody.Orientation, convexShape.RigidBody.Position) : float.MaxValue;
+        if (a is not ConvexShape convexShape) return float.MaxValue;
+        return b.Gap(convexShape, convexShape.RigidBody.Orientation, convexShape.RigidBody.Position);
     }
 
     protected override void Notify(ContactChange change, Collider to, Collider other, bool isTrigger)
@@ -55,9 +57,13 @@ internal sealed class ContactTracker3D : ContactTracker<Collider>
             if (change == ContactChange.Began)
             {
                 var velocity = (other.Body?.Velocity ?? Vector3.Zero) - (to.Body?.Velocity ?? Vector3.Zero);
-                Call(o, (otherObject, velocity), static (c, contact) => c.OnContactBegan(contact.otherObject, contact.velocity));
+                var contact = (otherObject, velocity);
+                Call(o, contact, static (c, contact) => c.OnContactBegan(contact.otherObject, contact.velocity));
             }
-            else if (change == ContactChange.Ended) Call(o, otherObject, static (c, otherObject) => c.OnContactEnded(otherObject));
+            else if (change == ContactChange.Ended)
+            {
+                Call(o, otherObject, static (c, otherObject) => c.OnContactEnded(otherObject));
+            }
         }
     }
 }

@@ -15,7 +15,14 @@ internal interface IShape
     float Gap<T>(in T other, Quaternion rotation, Vector3 position) where T : ISupportMappable;
 
     /// <summary>Finds where a moving shape hits this one. The distance is 0 if they touch from the beginning.</summary>
-    bool IntersectsSweep<T>(in T other, Quaternion rotation, Vector3 from, Vector3 direction, out float distance, out Vector3 point, out Vector3 normal) where T : ISupportMappable;
+    bool IntersectsSweep<T>(
+        in T other,
+        Quaternion rotation,
+        Vector3 from,
+        Vector3 direction,
+        out float distance,
+        out Vector3 point,
+        out Vector3 normal) where T : ISupportMappable;
 }
 
 /// <summary>A convex shape at its position in a body.</summary>
@@ -43,7 +50,9 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
         OriginalShape.CalculateBoundingBox(JQuaternion.Identity, JVector.Zero, out var box);
         var newSize = (Vector3)(box.Max - box.Min);
         bool isResized = Vector3.DistanceSquared(newSize, _size) > Epsilon * Epsilon * 1e-2f;
-        if (!isResized && !body.HasVisualOffset && Vector3.DistanceSquared(newPosition, _localPosition) < Epsilon * Epsilon && Math.Abs(Quaternion.Dot(newRotation, _localRotation)) > 1 - 1e-7f) return;
+        bool hasSamePosition = Vector3.DistanceSquared(newPosition, _localPosition) < Epsilon * Epsilon;
+        bool hasSameRotation = Math.Abs(Quaternion.Dot(newRotation, _localRotation)) > 1 - 1e-7f;
+        if (!isResized && !body.HasVisualOffset && hasSamePosition && hasSameRotation) return;
         (_localPosition, _localRotation, _size) = (newPosition, newRotation, newSize);
         Transformation = JMatrix.CreateFromQuaternion(newRotation);
         Translation = newPosition;

@@ -71,7 +71,12 @@ internal sealed class MeshShape
 
     private Vector3[] FindHull()
     {
-        var points = _parts.SelectMany(static part => part.Mesh.Vertices.Select(point => (JVector)Vector3.Transform(point, part.Matrix))).ToArray();
-        return points.Length == 0 ? [] : [.. ShapeHelper.SampleHull(points).Distinct().Select(static point => (Vector3)point)];
+        var points = _parts.SelectMany(static part => PointsOf(part.Mesh, part.Matrix)).ToArray();
+        if (points.Length == 0) return [];
+        var hull = ShapeHelper.SampleHull(points).Distinct();
+        return [.. hull.Select(static point => (Vector3)point)];
+
+        static IEnumerable<JVector> PointsOf(Mesh mesh, Matrix4x4 matrix) =>
+            mesh.Vertices.Select(point => (JVector)Vector3.Transform(point, matrix));
     }
 }

@@ -180,7 +180,8 @@ internal sealed class Surface : RigidBodyShape, IShape
         }
     }
 
-    private void Find(Vector3 min, Vector3 max) => _triangles.Find(Box.Between(min, max).Transformed(_toLocal), s_found);
+    private void Find(Vector3 min, Vector3 max) =>
+        _triangles.Find(Box.Between(min, max).Transformed(_toLocal), s_found);
 
     private Triangle At(int i)
     {

@@ -38,7 +38,8 @@ internal sealed class TriangleTree
         Split(0, 0, count, order, centers);
         _nodes.TrimExcess();
         for (int i = 0; i < count; i++)
-            for (int corner = 0; corner < 3; corner++) _corners[i * 3 + corner] = points[indices[order[i] * 3 + corner]];
+            for (int corner = 0; corner < 3; corner++)
+                _corners[i * 3 + corner] = points[indices[order[i] * 3 + corner]];
         for (int i = _nodes.Count - 1; i >= 0; i--) _nodes[i] = Enclose(_nodes[i]);
     }
 

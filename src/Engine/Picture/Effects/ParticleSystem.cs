@@ -394,7 +394,9 @@ public sealed class ParticleSystem : Renderer
         int needed = Count * 4;
         if (_mesh.Vertices.Length >= needed) return;
         int capacity = _particles.Length * 4;
-        (_mesh.Vertices, _mesh.Colors, _mesh.Uv2) = (new Vector3[capacity], new Color32[capacity], new Vector2[capacity]);
+        _mesh.Vertices = new Vector3[capacity];
+        _mesh.Colors = new Color32[capacity];
+        _mesh.Uv2 = new Vector2[capacity];
         _mesh.Uv = Quads.Uv(capacity / 4);
         _mesh.Triangles = Quads.Triangles(capacity / 4);
     }

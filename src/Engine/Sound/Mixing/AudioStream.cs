@@ -58,8 +58,10 @@ internal sealed class AudioStream : IThreadPoolWorkItem
 
     private void RequestDecoding()
     {
-        if (FrameLoop.WaitsForWork) DecodeAhead();
-        else if (Interlocked.Increment(ref _requests) == 1) ThreadPool.UnsafeQueueUserWorkItem(this, preferLocal: false);
+        if (FrameLoop.WaitsForWork)
+            DecodeAhead();
+        else if (Interlocked.Increment(ref _requests) == 1)
+            ThreadPool.UnsafeQueueUserWorkItem(this, preferLocal: false);
     }
 
     void IThreadPoolWorkItem.Execute()
@@ -77,7 +79,8 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     {
         while (_decodedCount - Volatile.Read(ref _passedCount) < MaxChunks)
         {
-            var buffer = _buffers[_decodedCount % MaxChunks] ??= new short[ChunkSeconds * _recording.Frequency * _recording.Channels];
+            int length = ChunkSeconds * _recording.Frequency * _recording.Channels;
+            var buffer = _buffers[_decodedCount % MaxChunks] ??= new short[length];
             _memoryUse[_decodedCount % MaxChunks] ??= MemoryUse.Add(sizeof(short) * (long)buffer.Length);
             ReadNext(buffer);
             int frames = Math.Min(ChunkSeconds * _recording.Frequency, _recording.Frames - _nextStart);
@@ -90,9 +93,14 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     private void ReadNext(short[] buffer)
     {
         if (_reader is null || _readerPosition > _nextStart) (_reader, _readerPosition) = (_recording.Open!(), 0);
-        for (int frames; (frames = Math.Min(_nextStart - _readerPosition, buffer.Length / _recording.Channels)) > 0; _readerPosition += frames) _reader.Read(buffer.AsSpan(0, frames * _recording.Channels));
+        int bufferFrames = buffer.Length / _recording.Channels;
+        while (Math.Min(_nextStart - _readerPosition, bufferFrames) is var frames and > 0)
+        {
+            _reader.Read(buffer.AsSpan(0, frames * _recording.Channels));
+            _readerPosition += frames;
+        }
         _reader.Read(buffer);
-        _readerPosition += buffer.Length / _recording.Channels;
+        _readerPosition += bufferFrames;
     }
 
     private void Add(in AudioChunk chunk)

@@ -14,7 +14,9 @@ internal static class Blend
         Span<float> to, ReadOnlySpan<float> from, float left, float right, float leftStep, float rightStep)
     {
         var level = Levels(left, right, leftStep, rightStep);
-        var step = Vector256.Create(leftStep, rightStep, leftStep, rightStep, leftStep, rightStep, leftStep, rightStep) * (Width / 2);
+        var stepPerFrame = Vector256.Create(
+            leftStep, rightStep, leftStep, rightStep, leftStep, rightStep, leftStep, rightStep);
+        var step = stepPerFrame * (Width / 2);
         var wideTo = MemoryMarshal.Cast<float, Vector256<float>>(to);
         var wideFrom = MemoryMarshal.Cast<float, Vector256<float>>(from);
         for (int i = 0; i < wideTo.Length && i < wideFrom.Length; i++, level += step) wideTo[i] += wideFrom[i] * level;
@@ -39,5 +41,9 @@ internal static class Blend
     }
 
     private static Vector256<float> Levels(float left, float right, float leftStep, float rightStep) =>
-        Vector256.Create(left, right, left + leftStep, right + rightStep, left + 2 * leftStep, right + 2 * rightStep, left + 3 * leftStep, right + 3 * rightStep);
+        Vector256.Create(
+            left, right,
+            left + leftStep, right + rightStep,
+            left + 2 * leftStep, right + 2 * rightStep,
+            left + 3 * leftStep, right + 3 * rightStep);
 }

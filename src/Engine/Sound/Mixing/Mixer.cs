@@ -129,7 +129,8 @@ internal sealed class Mixer
         }
         if (lowest == 1 && _limiterGain == 1) return;
 
-        float start = _limiterGain, end = Math.Min(lowest, start + Recovery), change = steepest < 0 ? steepest : (end - start) / BlockFrames;
+        float start = _limiterGain, end = Math.Min(lowest, start + Recovery);
+        float change = steepest < 0 ? steepest : (end - start) / BlockFrames;
         for (int i = 0; i < _mix.Length; i++) _mix[i] *= Math.Max(start + change * (i / 2 + 1), Math.Min(start, end));
         _limiterGain = end;
     }

@@ -91,7 +91,11 @@ internal sealed class Playback
             return false;
         }
         double step = _recording.Frequency * (double)pitch * Speed / AudioClock.SampleRate;
-        if (_missedSamples > 0 && Loops) _position = (_position + _missedSamples * step) % Math.Max(1, _recording.Frames);
+        if (_missedSamples > 0 && Loops)
+        {
+            double position = _position + _missedSamples * step;
+            _position = position % Math.Max(1, _recording.Frames);
+        }
         _missedSamples = 0;
         _stream?.Pass((int)_position);
         long endAt = EndAt;
@@ -99,7 +103,8 @@ internal sealed class Playback
         // A clip that is played from its start needs no fade. If playback starts in the middle, the sound fades in,
         // because it would click otherwise.
         float startFade = _position == 0 ? 1 : _fade, endFade = isEnding ? 0 : 1;
-        double next = start < stop ? Add(block[(2 * start)..(2 * stop)], startFade * Volume, endFade * Volume, step) : _position;
+        double next = _position;
+        if (start < stop) next = Add(block[(2 * start)..(2 * stop)], startFade * Volume, endFade * Volume, step);
 
         if (isEnding)
         {
@@ -171,14 +176,16 @@ internal sealed class Playback
         Span<float> block, short[] samples, double at, double step, float volume, float volumeStep)
     {
         int channels = _recording.Channels, last = samples.Length / channels - 1;
+        int afterLast = Loops && _stream is null ? 0 : last;
         for (int i = 0; i + 1 < block.Length; i += 2, volume += volumeStep, at += step)
         {
-            int index = Math.Min((int)at, last), nextIndex = index < last ? index + 1 : Loops && _stream is null ? 0 : index;
+            int index = Math.Min((int)at, last), nextIndex = index < last ? index + 1 : afterLast;
             float fraction = (float)(at - index);
             int a = index * channels, b = nextIndex * channels;
             float left = samples[a] + (samples[b] - samples[a]) * fraction;
             block[i] += left * volume;
-            block[i + 1] += (channels == 1 ? left : samples[a + 1] + (samples[b + 1] - samples[a + 1]) * fraction) * volume;
+            float right = channels == 1 ? left : samples[a + 1] + (samples[b + 1] - samples[a + 1]) * fraction;
+            block[i + 1] += right * volume;
         }
     }
 }
