@@ -28,7 +28,10 @@ public abstract class ActivityPayoff : IDisposable
     protected ActivityPayoff(
         IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
     {
-        (_owner, ShimmerDropCount, _shimmerMinRadius, _shimmerMaxRadius) = (owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius);
+        _owner = owner;
+        ShimmerDropCount = shimmerDropCount;
+        _shimmerMinRadius = shimmerMinRadius;
+        _shimmerMaxRadius = shimmerMaxRadius;
         ShimmerCircleTimer = new(this, 0);
         ShimmerCircleTimer.Completed += DeployShimmerCircle;
         CoreServices.Get<IActivitiesService>()?.MissionCancelled += GrantImmediately;

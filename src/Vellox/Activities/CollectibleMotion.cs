@@ -5,12 +5,17 @@ namespace Kestry.Vellox.Activities;
 /// </summary>
 internal static class CollectibleMotion
 {
-    private static readonly int s_glowIntensity = Material.PropertyId("_GlowIntensity"), s_whiteRatio = Material.PropertyId("_WhiteRatio"), s_alphaScale = Material.PropertyId("_AlphaScale");
+    private static readonly int s_glowIntensity = Material.PropertyId("_GlowIntensity");
+    private static readonly int s_whiteRatio = Material.PropertyId("_WhiteRatio");
+    private static readonly int s_alphaScale = Material.PropertyId("_AlphaScale");
 
     /// <summary>Moves up and down in an endless loop, starting at the current height.</summary>
     /// <param name="duration">Seconds for one rise and fall.</param>
-    public static Tween Hover(Transform target, float height, float duration) =>
-        target.MoveLocalTo(1, target.LocalPosition.Y + height, duration / 2).Ease(Ease.InOutSine).Loops(-1, LoopKind.Yoyo);
+    public static Tween Hover(Transform target, float height, float duration)
+    {
+        var rise = target.MoveLocalTo(1, target.LocalPosition.Y + height, duration / 2);
+        return rise.Ease(Ease.InOutSine).Loops(-1, LoopKind.Yoyo);
+    }
 
     /// <summary>Hides an item in a flash of light. The returned animation can be played again.</summary>
     /// <param name="isWhite">If true, the item turns white. If false, it only glows.</param>
@@ -30,7 +35,8 @@ internal static class CollectibleMotion
     {
         if (halo == null) return;
         vanish.Insert(0, Tweens.Value(1, 1.3f, 0.1f, Shine)).Insert(0.3f, Tweens.Value(1.3f, 0.3f, 0.2f, Shine));
-        vanish.Insert(0, halo.Transform.ScaleTo(scale * new Vector3(1.1f, 1.1f, 1), 0.1f)).Insert(0.1f, halo.Transform.ScaleTo(2, scale.Z * 5, 0.2f));
+        vanish.Insert(0, halo.Transform.ScaleTo(scale * new Vector3(1.1f, 1.1f, 1), 0.1f));
+        vanish.Insert(0.1f, halo.Transform.ScaleTo(2, scale.Z * 5, 0.2f));
         vanish.Insert(0.3f, halo.Transform.ScaleTo(0, 0, 0.3f)).Insert(0.3f, halo.Transform.ScaleTo(1, 0, 0.3f));
 
         void Shine(float scale) => SetHaloAlphaScale(halo, scale);

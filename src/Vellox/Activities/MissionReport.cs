@@ -25,7 +25,12 @@ public sealed class MissionReport(string activityName, string activityType, stri
 
     public double SecondsPassed => Clock.Time - _startTime;
 
-    public void Begin() => (_startingCharacter, _startTime, _isOpen) = (character ?? CharacterUtilities.ActiveCharacter?.ID ?? "", Clock.Time, true);
+    public void Begin()
+    {
+        _startingCharacter = character ?? CharacterUtilities.ActiveCharacter?.ID ?? "";
+        _startTime = Clock.Time;
+        _isOpen = true;
+    }
 
     /// <summary>Reports the end of the current attempt. Returns null if its end was already reported.</summary>
     /// <param name="exitPoint">Reason for the end, such as "success" or "walked_away". Null if it is unknown.</param>
@@ -35,14 +40,26 @@ public sealed class MissionReport(string activityName, string activityType, stri
         if (!_isOpen) return null;
         _isOpen = false;
         bool isSuccess = exitPoint == nameof(EventTelemetry.EventPropertyValue.success);
-        var result = new MissionResult(_startingCharacter, (int)SecondsPassed, exitPoint ?? nameof(EventTelemetry.EventPropertyValue.unknown), isSuccess ? reward : 0,
-            (CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage)?.Name ?? "");
+        var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
+        var result = new MissionResult(
+            _startingCharacter,
+            (int)SecondsPassed,
+            exitPoint ?? nameof(EventTelemetry.EventPropertyValue.unknown),
+            isSuccess ? reward : 0,
+            stage?.Name ?? "");
         if (CoreServices.Get<TelemetryService>() is { } telemetry)
         {
             if (isSuccess) telemetry.IncrementCurrentCompletedActivitiesAmount();
             telemetry.AddCurrentEarnedShimmerAmount(result.Reward);
         }
-        EventTelemetry.CloseActivity(activityName, activityType, result.Character, result.Duration, result.ExitPoint, result.Reward, result.Stage);
+        EventTelemetry.CloseActivity(
+            activityName,
+            activityType,
+            result.Character,
+            result.Duration,
+            result.ExitPoint,
+            result.Reward,
+            result.Stage);
         return result;
     }
 }

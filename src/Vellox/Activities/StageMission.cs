@@ -65,7 +65,11 @@ public abstract class StageMission : IActivityMission
     }
 
     /// <summary>Moves a position to ground level. Spawn positions in content do not contain the height.</summary>
-    protected static Vector3 SnapToGround(Vector3 position) => Navigation.Nearest(position, 10, Navigation.AllAreas, out var hit) ? position with { Y = hit.Point.Y } : position;
+    protected static Vector3 SnapToGround(Vector3 position)
+    {
+        bool hasGround = Navigation.Nearest(position, 10, Navigation.AllAreas, out var hit);
+        return hasGround ? position with { Y = hit.Point.Y } : position;
+    }
 
     protected void RaiseCompleted() => Guard.Raise(ActivityCompleted);
     protected void RaiseStarted() => Guard.Raise(StartPointActivated, this);

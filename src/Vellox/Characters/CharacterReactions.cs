@@ -57,7 +57,8 @@ public sealed class UnreachableReaction : Component
     {
         if (_goal is not { } goal || _agent == null) return;
         if (!_agent.Enabled || Vector3.Distance(Transform.Position, _startPosition) > MinWalkDistance) _goal = null;
-        if (_goal is null || _agent.HasPath || _agent.Velocity != Vector3.Zero || _agent.TurnTo(goal, TurnSpeed * Clock.Delta)) return;
+        if (_goal is null || _agent.HasPath || _agent.Velocity != Vector3.Zero) return;
+        if (_agent.TurnTo(goal, TurnSpeed * Clock.Delta)) return;
         _goal = null;
         Get<CharacterAnimator>()?.MainAnimator?.PlayGesture(IdleGesture.ShakeMane);
         CoreServices.Get<IAudioService>()?.PlaySFX(_sound, isStageSFX: true);

@@ -63,8 +63,13 @@ public static class CharacterUtilities
     /// Returns the loaded characters: the original ones in a fixed order, followed by those that were added to the game
     /// later.
     /// </summary>
-    public static List<ICharacter>? GetStageCharacters() =>
-        CoreServices.Get<ICharactersService>() is { } characters ? [.. characters.AllCharacters.OrderBy(static character => (uint)Array.IndexOf(s_playerCharacterIDs, character.ID))] : null;
+    public static List<ICharacter>? GetStageCharacters()
+    {
+        if (CoreServices.Get<ICharactersService>() is not { } characters) return null;
+        return [.. characters.AllCharacters.OrderBy(OrderOf)];
+
+        static uint OrderOf(ICharacter character) => (uint)Array.IndexOf(s_playerCharacterIDs, character.ID);
+    }
 
     /// <summary>
     /// Adds or removes a lock, and stops all walking characters. The player can only control the characters while there

@@ -34,6 +34,8 @@ public sealed class ActivitiesTabSection : Component
     protected override void OnEnabled()
     {
         var all = CoreServices.Get<IActivitiesService>()?.GetActivities(_activityID) ?? [];
-        if (_schedulerText != null) _schedulerText.Value = $"In this stage: {all.Count}, active: {all.Count(static activity => activity.IsActive)}";
+        if (_schedulerText == null) return;
+        int activeCount = all.Count(static activity => activity.IsActive);
+        _schedulerText.Value = $"In this stage: {all.Count}, active: {activeCount}";
     }
 }

@@ -27,7 +27,8 @@ public sealed class BenchmarkingTabLayout : Component
     public void AddResult(IBenchmark benchmark)
     {
         ArgumentNullException.ThrowIfNull(benchmark);
-        if (_defaultTextElement != null)
-            Objects.Copy(_defaultTextElement, Transform).Value = $"<b>{benchmark.ID}</b>: {benchmark.Score} {benchmark.Units} ({benchmark.PerformanceLevel})";
+        if (_defaultTextElement == null) return;
+        var text = $"<b>{benchmark.ID}</b>: {benchmark.Score} {benchmark.Units} ({benchmark.PerformanceLevel})";
+        Objects.Copy(_defaultTextElement, Transform).Value = text;
     }
 }

@@ -61,9 +61,11 @@ public sealed class ShimmerTabLayout : Component
         }
         ShowProgress();
         if (_spawnButton != null) _spawnButton.Interactable = Circle is not null && Looter is not null;
-        if (Objects.FindActive<ShimmerSplineSet>() is { Length: > 0 } sets && _tokenPathsCollectionsDropdown is { } paths)
+        var sets = Objects.FindActive<ShimmerSplineSet>();
+        if (sets.Length > 0 && _tokenPathsCollectionsDropdown is { } paths)
         {
-            paths.Options = ShimmerSplineSetManager.GetDebugPaths(sets).ConvertAll(static name => new DropdownOption { Text = name });
+            var names = ShimmerSplineSetManager.GetDebugPaths(sets);
+            paths.Options = names.ConvertAll(static name => new DropdownOption { Text = name });
             paths.RefreshShownValue();
         }
         ShowTutorial(_ftuxToggle, static ftux => ftux.IsAdventureFtuxCompleted, SetAdventureFtuxCompleted);
@@ -81,8 +83,12 @@ public sealed class ShimmerTabLayout : Component
 
     public void OnSpawnTokensPressed()
     {
-        if (Circle is not { } circle || Looter is not { } looter || !TryRead(_amountToSpawn?.Value, MaxTokens, out int count)) return;
-        (circle.Count, circle.IsAutoCollectEnabled, circle.Position, circle.Radius) = (count, false, looter.Transform.Position, 1);
+        if (Circle is not { } circle || Looter is not { } looter) return;
+        if (!TryRead(_amountToSpawn?.Value, MaxTokens, out int count)) return;
+        circle.Count = count;
+        circle.IsAutoCollectEnabled = false;
+        circle.Position = looter.Transform.Position;
+        circle.Radius = 1;
         circle.Spawn(null);
     }
 
@@ -153,7 +159,8 @@ public sealed class ShimmerTabLayout : Component
 
     private void CreateItem(string rewardId, string itemId)
     {
-        if (_earnedTextTemplate == null || _earnedAnchor == null || _earnedRewards.Exists(earned => earned.Name == itemId)) return;
+        if (_earnedTextTemplate == null || _earnedAnchor == null) return;
+        if (_earnedRewards.Exists(earned => earned.Name == itemId)) return;
         var text = Objects.Copy(_earnedTextTemplate, _earnedAnchor);
         text.Transform.LocalPosition -= new Vector3(0, LineSpacing * _earnedRewards.Count, 0);
         text.Name = itemId;

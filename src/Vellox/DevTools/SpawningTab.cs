@@ -23,19 +23,31 @@ public sealed partial class SpawningTab : ContentTab
 
     protected override void ContentInstantiated(SceneObject createdObject)
     {
-        foreach (var location in LocationInfo.All.Where(static location => Resources.Exists(LocationInfo.ScenePathOf(location.ID))))
+        foreach (var location in LocationInfo.All)
         {
+            if (!Resources.Exists(LocationInfo.ScenePathOf(location.ID))) continue;
             Add("Label", location.ID, createdObject).Name = "Title";
             var buttons = Objects.Copy(Resources.Load<SceneObject>("DevTools/SpawnEntries")!, createdObject.Transform);
             // A room has no spawn points, so it gets a single button.
             foreach (var spawnPoint in SpawnPointsOf(location.ID).DefaultIfEmpty(Tag.None))
-                Add("Button", spawnPoint == Tag.None ? location.ID : spawnPoint.Value, buttons).Need<Button>().Click.Add(() => OnSpawnButtonPressed(location.FlowAction, spawnPoint));
+            {
+                string name = spawnPoint == Tag.None ? location.ID : spawnPoint.Value;
+                var button = Add("Button", name, buttons).Need<Button>();
+                button.Click.Add(() => OnSpawnButtonPressed(location.FlowAction, spawnPoint));
+            }
         }
     }
 
-    private static IEnumerable<Tag> SpawnPointsOf(string location) =>
-        Files.At(LocationInfo.ScenePathOf(location)).Concat(Files.Below($"Scenery/{location}")).Concat(Files.Below($"Roads/{location}")).Where(static file => file.Kind.EndsWith(".json", StringComparison.Ordinal))
-            .SelectMany(static file => SpawnPointPattern.Matches(file.ReadText())).Select(static match => (Tag)match.Groups[1].Value);
+    private static IEnumerable<Tag> SpawnPointsOf(string location)
+    {
+        var files = Files.At(LocationInfo.ScenePathOf(location))
+            .Concat(Files.Below($"Scenery/{location}"))
+            .Concat(Files.Below($"Roads/{location}"));
+        return files
+            .Where(static file => file.Kind.EndsWith(".json", StringComparison.Ordinal))
+            .SelectMany(static file => SpawnPointPattern.Matches(file.ReadText()))
+            .Select(static match => (Tag)match.Groups[1].Value);
+    }
 
     private static SceneObject Add(string template, string name, SceneObject parent)
     {
@@ -48,7 +60,8 @@ public sealed partial class SpawningTab : ContentTab
     private static void OnSpawnButtonPressed(string actionName, Tag tag)
     {
         Objects.FindFirst<Dashboard>()?.Deactivate();
-        if (CoreServices.Get<ITheatreService>()?.ActiveStage is not Theatre.Stage stage || !actionName.Contains(stage.Name, StringComparison.OrdinalIgnoreCase))
+        var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage;
+        if (stage is null || !actionName.Contains(stage.Name, StringComparison.OrdinalIgnoreCase))
         {
             Journey.Begin(actionName, tag, isByExit: false);
             return;

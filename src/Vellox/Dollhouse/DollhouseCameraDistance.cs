@@ -44,7 +44,9 @@ public sealed class DollhouseCameraDistance : Component
         // whenever it ends. If edit mode begins again later, the cameras stay where the player has moved them.
         if (wasEditMode && !_isEditMode || _isEditMode && !_hasShownCharacters) LookAtCharacters();
 
-        float closeness = _isFurnishing ? 0 : 1, pitch = _isFurnishing ? _editModePitch : _isEditMode ? _closePitchAboveTrays : _closePitch;
+        float closeness = _isFurnishing ? 0 : 1;
+        float closePitch = _isEditMode ? _closePitchAboveTrays : _closePitch;
+        float pitch = _isFurnishing ? _editModePitch : closePitch;
         if (_closeness != closeness || _pitch != pitch)
             Place(Approach(_closeness, closeness, ref _closenessVelocity), Approach(_pitch, pitch, ref _pitchVelocity));
 

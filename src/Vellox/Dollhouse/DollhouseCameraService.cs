@@ -45,7 +45,8 @@ public sealed class DollhouseCameraService : IDollhouseCameraService
 
     public void Initialize()
     {
-        _virtualCameraManager = _locator.GetNearest(DollhouseTags.DollhouseVirtualCameraManager, Vector3.Zero)?.Get<DollhouseVirtualCameraManager>();
+        var manager = _locator.GetNearest(DollhouseTags.DollhouseVirtualCameraManager, Vector3.Zero);
+        _virtualCameraManager = manager?.Get<DollhouseVirtualCameraManager>();
         DollhouseTags.DollhouseCameraTouchHandler.GetElements(_touchHandlers);
     }
 
@@ -84,8 +85,10 @@ public sealed class DollhouseCameraService : IDollhouseCameraService
     {
         _heldItems.RemoveAll(static item => item == null);
         if (VirtualCameraManager is not { } manager) return;
-        manager.SetVirtualCameraMode(IsCameraLocked ? DollhouseVirtualCameraManager.CameraMode.Locked
-            : _heldItems.Count > 0 ? DollhouseVirtualCameraManager.CameraMode.FollowObject : DollhouseVirtualCameraManager.CameraMode.FingerDrag);
+        var unlockedMode = _heldItems.Count > 0
+            ? DollhouseVirtualCameraManager.CameraMode.FollowObject
+            : DollhouseVirtualCameraManager.CameraMode.FingerDrag;
+        manager.SetVirtualCameraMode(IsCameraLocked ? DollhouseVirtualCameraManager.CameraMode.Locked : unlockedMode);
         if (!IsCameraLocked && _heldItems.Count > 0) manager.SetObjectCameraFollowTarget(_heldItems[^1]);
     }
 }

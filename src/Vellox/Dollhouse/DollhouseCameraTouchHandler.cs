@@ -141,7 +141,11 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
         if (isTap) CoreServices.Get<IDollhouseService>()?.TapRoom(press.Position);
         _smoothTime = MomentumSmoothTime;
         _lastDeltaXs.RemoveAll(static delta => Clock.Time - delta.Time > MomentumSeconds);
-        if (_lastDeltaXs.Count > 0) _target = Clamp(_target - _lastDeltaXs.Average(static delta => delta.Pixels) * MomentumTouchEndMultiplier * MetresPerPixel);
+        if (_lastDeltaXs.Count > 0)
+        {
+            float averageDelta = _lastDeltaXs.Average(static delta => delta.Pixels);
+            _target = Clamp(_target - averageDelta * MomentumTouchEndMultiplier * MetresPerPixel);
+        }
         _lastDeltaXs.Clear();
     }
 
@@ -149,7 +153,9 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     {
         if (!_virtualCamera!.IsActiveAndEnabled) return;
         var position = _virtualCamera.Transform.Position;
-        float x = Maths.SmoothDamp(position.X, Clamp(_target), ref _velocity, _smoothTime, float.PositiveInfinity, Clock.Delta);
+        float target = Clamp(_target);
+        float x = Maths.SmoothDamp(
+            position.X, target, ref _velocity, _smoothTime, float.PositiveInfinity, Clock.Delta);
         if (Math.Abs(x - position.X) > 1e-5f) _virtualCamera.Transform.Position = position with { X = x };
     }
 }

@@ -106,7 +106,9 @@ public sealed class DollhouseService : IDollhouseService
     public int GetFurnitureCount()
     {
         int count = Count(DollhouseTags.FurnitureProp);
-        return _counted.Exists(static furniture => furniture.Name.Contains(RoomFurnitureName, StringComparison.OrdinalIgnoreCase)) ? count - 1 : count;
+        bool isRoomCounted = _counted.Exists(static furniture =>
+            furniture.Name.Contains(RoomFurnitureName, StringComparison.OrdinalIgnoreCase));
+        return isRoomCounted ? count - 1 : count;
     }
 
     public int GetPaintedCount()

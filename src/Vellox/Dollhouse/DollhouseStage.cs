@@ -103,11 +103,25 @@ public sealed class DollhouseStageTelemetry
     {
         var telemetry = CoreServices.Get<TelemetryService>();
         int furniture = telemetry is null ? 0 : telemetry.FurnitureInteractionCount - _furnitureBefore;
-        int[] increases = telemetry is null ? new int[s_counters.Length] : [.. s_counters.Zip(_before, (key, before) => telemetry.GetIntValue(key) - before)];
+        int[] increases = telemetry is null
+            ? new int[s_counters.Length]
+            : [.. s_counters.Zip(_before, (key, before) => telemetry.GetIntValue(key) - before)];
         var room = CoreServices.Get<IDollhouseService>();
-        // The first counter includes furniture. It is subtracted here, because it is reported separately.
-        EventTelemetry.ExitDollhouseStage(nameof(EventTelemetry.EventPropertyValue.livingroom), TelemetryService.FlowActionToTelemetryLocationID(TelemetryService.GetLastUsedFlowActionKey()),
-            (int)(Clock.Time - _stageEnteredTime), furniture, increases[0] - furniture, increases[1], increases[2], increases[3], increases[4], increases[5], increases[6],
-            room?.GetFurnitureCount() ?? 0, room?.GetDecorCount() ?? 0);
+        var exitPoint = TelemetryService.FlowActionToTelemetryLocationID(TelemetryService.GetLastUsedFlowActionKey());
+        EventTelemetry.ExitDollhouseStage(
+            nameof(EventTelemetry.EventPropertyValue.livingroom),
+            exitPoint,
+            (int)(Clock.Time - _stageEnteredTime),
+            furniture,
+            // The first counter includes furniture. It is subtracted here, because it is reported separately.
+            increases[0] - furniture,
+            increases[1],
+            increases[2],
+            increases[3],
+            increases[4],
+            increases[5],
+            increases[6],
+            room?.GetFurnitureCount() ?? 0,
+            room?.GetDecorCount() ?? 0);
     }
 }

@@ -13,7 +13,18 @@ public interface IFtuxDollhouseService
     /// In the step <c>FurnitureTab</c>, the player has to press the edit button. <c>Restore</c> ends the tutorial and
     /// unlocks the whole room.
     /// </summary>
-    enum FtuxStep { Inactive = 0, Welcome = 1, FurnitureTab = 2, FurnitureDrag = 3, PostFurnitureDrag = 4, TextureTab = 5, TextureDrag = 6, Restore = 7, Complete = 8 }
+    enum FtuxStep
+    {
+        Inactive = 0,
+        Welcome = 1,
+        FurnitureTab = 2,
+        FurnitureDrag = 3,
+        PostFurnitureDrag = 4,
+        TextureTab = 5,
+        TextureDrag = 6,
+        Restore = 7,
+        Complete = 8
+    }
 
     event Action? FtuxComplete;
     bool IsFtuxCompleted { get; }
@@ -23,7 +34,11 @@ public interface IFtuxDollhouseService
     /// <remarks>Call it after the room and its UI have loaded.</remarks>
     void Initialize();
     /// <summary>Sets the targets for the pointers that show the player what to do.</summary>
-    void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform);
+    void DefineTrayPositions(
+        Transform trayCenterTransform,
+        Transform trayDragTransform,
+        Transform editButtonTransform,
+        Transform textureTabTransform);
 
     /// <summary>
     /// Prepares a prop for the tutorial. Call this each time it has been loaded, because the new object needs the same

@@ -12,7 +12,9 @@ public interface IPanel
 /// <summary>Slides a panel in and out by animating its pivot.</summary>
 /// <remarks>
 /// When a panel that is anchored to an edge of the screen is hidden, it moves to just beyond that edge.
-/// <para>A new panel counts as shown, no matter where its pivot is. Call <see cref="Hide"/> if it has to start hidden.</para>
+/// <para>
+/// A new panel counts as shown, no matter where its pivot is. Call <see cref="Hide"/> if it has to start hidden.
+/// </para>
 /// </remarks>
 public sealed class KUIPanel : Component, IPanel
 {
@@ -30,9 +32,16 @@ public sealed class KUIPanel : Component, IPanel
 
     /// <summary>Returns true if a touch at this point would hit the panel when it is shown.</summary>
     /// <remarks>Its current position does not matter.</remarks>
-    public bool CoversWhenShown(Vector2 screenPoint) =>
-        Array.Exists(_touchableGraphics ??= [.. Object.AllInChildren<Graphic>(inactive: true).Where(static part => part.ReceivesRays && part.Object.InParents<ScrollRect>() is null)],
-            part => part.Object.ActiveInHierarchy && CoversWhenShown(screenPoint, part.Rect, new(part.Rect.Rect.Position - new Vector2(part.TouchMargin), part.Rect.Rect.Size + new Vector2(2 * part.TouchMargin))));
+    public bool CoversWhenShown(Vector2 screenPoint)
+    {
+        _touchableGraphics ??= FindTouchableGraphics();
+        foreach (var part in _touchableGraphics)
+        {
+            if (!part.Object.ActiveInHierarchy) continue;
+            if (CoversWhenShown(screenPoint, part.Rect, TouchAreaOf(part))) return true;
+        }
+        return false;
+    }
 
     /// <summary>Returns true if the given part would cover this point when the panel is shown.</summary>
     /// <remarks>The touch margin around the part does not count.</remarks>
@@ -41,7 +50,21 @@ public sealed class KUIPanel : Component, IPanel
     private bool CoversWhenShown(Vector2 screenPoint, LayoutRect part, Rect area)
     {
         var panel = (LayoutRect)Transform;
-        return LayoutRect.ScreenToLocal(part, screenPoint, Object.InParents<Canvas>()?.Root.Camera, out var at) && area.Contains(at + (_shownPivot - panel.Pivot) * panel.Size);
+        var camera = Object.InParents<Canvas>()?.Root.Camera;
+        if (!LayoutRect.ScreenToLocal(part, screenPoint, camera, out var at)) return false;
+        return area.Contains(at + (_shownPivot - panel.Pivot) * panel.Size);
+    }
+
+    private Graphic[] FindTouchableGraphics()
+    {
+        var graphics = Object.AllInChildren<Graphic>(inactive: true);
+        return [.. graphics.Where(static part => part.ReceivesRays && part.Object.InParents<ScrollRect>() is null)];
+    }
+
+    private static Rect TouchAreaOf(Graphic part)
+    {
+        var (area, margin) = (part.Rect.Rect, new Vector2(part.TouchMargin));
+        return new(area.Position - margin, area.Size + 2 * margin);
     }
 
     public void Show(Action? onShown, bool snap)

@@ -43,14 +43,17 @@ public sealed class UIOccupyArea : Component
         Register();
         if (_occupyArea == null || !_isInService || Service is not { } service) return;
         var area = GetArea();
-        if (Vector2.DistanceSquared(area.Center, _occupyAreaRect.Center) < ToleranceSquared && Vector2.DistanceSquared(area.Size, _occupyAreaRect.Size) < ToleranceSquared) return;
+        bool isSamePlace = Vector2.DistanceSquared(area.Center, _occupyAreaRect.Center) < ToleranceSquared;
+        bool isSameSize = Vector2.DistanceSquared(area.Size, _occupyAreaRect.Size) < ToleranceSquared;
+        if (isSamePlace && isSameSize) return;
         _occupyAreaRect = area;
         service.SetOccupiedSpace(_occupyAreaKey, area);
     }
 
     private void Register()
     {
-        if (!IsActiveAndEnabled || _isInService || _occupyAreaKey.Length == 0 || _occupyArea == null || Service is not { } service) return;
+        if (!IsActiveAndEnabled || _isInService || _occupyAreaKey.Length == 0) return;
+        if (_occupyArea == null || Service is not { } service) return;
         _occupyAreaRect = GetArea();
         service.SetOccupiedSpace(_occupyAreaKey, _occupyAreaRect);
         _isInService = true;

@@ -50,7 +50,8 @@ public sealed class UIService : IUIService, IDisposable
         _service.ShowAll();
     }
 
-    // ---- Occupied areas. The game uses rectangles in the world space of the UI camera, not the reservations of the framework ----
+    // ---- Occupied areas ----
+    // The game uses rectangles in the world space of the UI camera, not the reservations of the framework.
 
     public void Add(IScreenSpaceReservation reservation) { }
     public void Remove(IScreenSpaceReservation reservation) { }

@@ -86,5 +86,8 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
 /// </summary>
 public sealed class WorldMapButtonBadge : Badge
 {
-    public override bool ShouldShow() => LocationInfo.All.Any(static location => location.HasMapBadge && LocationNotifications.HasNotifications(location.ID));
+    public override bool ShouldShow() => LocationInfo.All.Any(HasNews);
+
+    private static bool HasNews(LocationInfo location) =>
+        location.HasMapBadge && LocationNotifications.HasNotifications(location.ID);
 }

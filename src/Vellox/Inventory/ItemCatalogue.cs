@@ -11,9 +11,17 @@ public sealed class ItemCatalogue : IItemCatalogue
     public IItemDefinition? Define(string id)
     {
         var (asset, model) = (Find("Room/Items", "Room/Paint"), Find("Models/Room", "FlightShow/Flown"));
-        return asset is null && model is null ? null : new VelloxItemDefinition<OrderedItem>(id, asset) { PreviewMeshGuid = model, IconGuid = Find("Room/Icons", "Textures/FlightShow/Tokens") };
+        if (asset is null && model is null) return null;
+        return new VelloxItemDefinition<OrderedItem>(id, asset)
+        {
+            PreviewMeshGuid = model,
+            IconGuid = Find("Room/Icons", "Textures/FlightShow/Tokens")
+        };
 
-        string? Find(params string[] folders) =>
-            folders.Select(folder => $"{folder}/{id}").FirstOrDefault(Resources.Exists) is { } path ? AssetReference.To(path).AssetGUID : null;
+        string? Find(params string[] folders)
+        {
+            var path = folders.Select(folder => $"{folder}/{id}").FirstOrDefault(Resources.Exists);
+            return path is null ? null : AssetReference.To(path).AssetGUID;
+        }
     }
 }

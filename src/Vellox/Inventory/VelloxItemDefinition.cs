@@ -42,7 +42,10 @@ public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
     public override IItem? Create()
     {
         if (base.Create() is not OrderedItem item) return null;
-        (item.CollectionID, item.UnlockOrder, item.IconGuid, item.PreviewMeshGuid) = (CollectionID, UnlockOrder, IconGuid, PreviewMeshGuid);
+        item.CollectionID = CollectionID;
+        item.UnlockOrder = UnlockOrder;
+        item.IconGuid = IconGuid;
+        item.PreviewMeshGuid = PreviewMeshGuid;
         return item;
     }
 

@@ -19,6 +19,10 @@ public sealed class ELocationID : TypeSafeEnum
 
     private ELocationID(string value = "") : base(value) { }
 
-    public static implicit operator ELocationID(string value) =>
-        !TryGetCastedValue<ELocationID>(value, out _) && Resources.Exists(LocationInfo.ScenePathOf(value)) ? new(value) : CastedImplicitOperator<ELocationID>(value);
+    public static implicit operator ELocationID(string value)
+    {
+        bool isMember = TryGetCastedValue<ELocationID>(value, out _);
+        if (!isMember && Resources.Exists(LocationInfo.ScenePathOf(value))) return new(value);
+        return CastedImplicitOperator<ELocationID>(value);
+    }
 }

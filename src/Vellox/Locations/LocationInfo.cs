@@ -35,7 +35,9 @@ public sealed record LocationInfo(
     {
         // The player furnishes the room with items from trays. Each tray shows the item collection with the same name.
         // Three trays are named here. All others were added to the game later and are found by their files.
-        string[] roomCollections = [.. ((string[])["Decoration", "Furniture", "Texture"]).Union(NamesIn("Interface/Trays")).Where(static collection => collection != CharacterCollection)];
+        string[] namedCollections = ["Decoration", "Furniture", "Texture"];
+        var collections = namedCollections.Union(NamesIn("Interface/Trays"));
+        string[] roomCollections = [.. collections.Where(static collection => collection != CharacterCollection)];
         List<LocationInfo> locations =
         [
             new(ELocationID.SaltmereBay, "GO_TO_SALTMEREBAY_STAGE", "saltmere_bay", "SLM"),
@@ -45,13 +47,16 @@ public sealed record LocationInfo(
             new(ELocationID.CrystalLumenhall, "GO_TO_CRYSTALLUMENHALL_STAGE", LivingRoomEventName, "CLH") { ItemCollections = roomCollections, HasMapBadge = true },
             new(ELocationID.FlightShow, "GO_TO_FLIGHT_SHOW") { ItemCollections = ["Move"] }
         ];
-        foreach (var name in NamesIn("Scenes", SceneSuffix).Except(locations.ConvertAll(static location => location.ID.Value)).ToArray())
+        var listedNames = locations.ConvertAll(static location => location.ID.Value);
+        foreach (var name in NamesIn("Scenes", SceneSuffix).Except(listedNames).ToArray())
             locations.Add(new(name, $"GO_TO_{name.ToUpperInvariant()}", name.ToLowerInvariant()) { HasMapBadge = true });
         return locations;
     }
 
-    private static IEnumerable<string> NamesIn(string folder, string suffix = "") =>
-        Files.Below(folder).Select(static file => Path.GetFileName(file.Path)).Where(name => name.EndsWith(suffix, StringComparison.Ordinal)).Select(name => name[..^suffix.Length]);
+    private static IEnumerable<string> NamesIn(string folder, string suffix = "") => Files.Below(folder)
+        .Select(static file => Path.GetFileName(file.Path))
+        .Where(name => name.EndsWith(suffix, StringComparison.Ordinal))
+        .Select(name => name[..^suffix.Length]);
 
     /// <summary>Returns the path of the scene of a location, such as the beach.</summary>
     /// <remarks>A location exists if this scene exists.</remarks>
@@ -64,9 +69,14 @@ public sealed record LocationInfo(
     /// <remarks>Accepts any letter case.</remarks>
     public static string GetCanonicalName(string name) => ByName(name)?.ID.Value ?? name;
 
-    public static LocationInfo? ByFlowAction(string? flowAction) =>
-        string.Equals(flowAction, HomeFlowAction, StringComparison.OrdinalIgnoreCase) ? Of(ELocationID.SaltmereBay)
-        : All.FirstOrDefault(location => string.Equals(location.FlowAction, flowAction, StringComparison.OrdinalIgnoreCase));
+    public static LocationInfo? ByFlowAction(string? flowAction)
+    {
+        bool isHome = string.Equals(flowAction, HomeFlowAction, StringComparison.OrdinalIgnoreCase);
+        return isHome ? Of(ELocationID.SaltmereBay) : All.FirstOrDefault(HasFlowAction);
+
+        bool HasFlowAction(LocationInfo location) =>
+            string.Equals(location.FlowAction, flowAction, StringComparison.OrdinalIgnoreCase);
+    }
 }
 
 /// <summary>

@@ -27,7 +27,14 @@ internal static class InteractionReport
                 telemetry.IncrementCurrentCompletedActivitiesAmount();
             telemetry.AddCurrentEarnedShimmerAmount(reward);
         }
-        EventTelemetry.CloseActivity(activity.ToString(), type.ToString(), CharacterUtilities.ActiveCharacter?.ID ?? Unknown, duration, exitPoint.ToString(), reward,
-            (CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage)?.Name ?? Unknown);
+        var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
+        EventTelemetry.CloseActivity(
+            activity.ToString(),
+            type.ToString(),
+            CharacterUtilities.ActiveCharacter?.ID ?? Unknown,
+            duration,
+            exitPoint.ToString(),
+            reward,
+            stage?.Name ?? Unknown);
     }
 }

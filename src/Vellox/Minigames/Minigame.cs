@@ -27,7 +27,8 @@ public class Minigame : IMinigame, IDisposable
         if (FlowManager.IsInstanceNull) return;
         _hasBegun = false;
         LocationNotifications.SetVisited(LocationID, true);
-        LoadingScreenAction.Trigger(FlowActionKey, new() { [MinigameView.BeginKey] = (Action)OnViewDisplayed }, OnViewDisplayed);
+        var parameters = new Dictionary<string, object?> { [MinigameView.BeginKey] = (Action)OnViewDisplayed };
+        LoadingScreenAction.Trigger(FlowActionKey, parameters, OnViewDisplayed);
     }
 
     /// <summary>Starts the minigame when its view is visible. A second call has no effect.</summary>

@@ -20,7 +20,9 @@ internal static class PersistedCooldown
     public static DateTime Load(string key, double maxSeconds)
     {
         if (SaveManager.IsInstanceNull) return default;
-        if (!DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var end)) return Clock.UtcNow;
+        var text = SaveManager.Instance.Load(key, "");
+        bool isDate = DateTime.TryParse(text, CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var end);
+        if (!isDate) return Clock.UtcNow;
         // If the saved end is later than this, the device's clock was wrong when the end was saved.
         var latest = Clock.UtcNow.AddSeconds(maxSeconds);
         if (end <= latest || maxSeconds <= 0) return end;

@@ -95,7 +95,8 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
     public ICollection<IActivity> GetActivities(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return [.. _activities.Where(entry => entry.Key.Contains(id, StringComparison.Ordinal)).Select(entry => entry.Value).OfType<IActivity>()];
+        var matches = _activities.Where(entry => entry.Key.Contains(id, StringComparison.Ordinal));
+        return [.. matches.Select(static entry => entry.Value).OfType<IActivity>()];
     }
 
     public void PauseActivities()

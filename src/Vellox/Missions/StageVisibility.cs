@@ -13,8 +13,10 @@ public static class StageVisibility
     /// <summary>
     /// True if no other view and no cross-promotion hub covers the stage, and no view change is in progress.
     /// </summary>
-    public static bool IsStageVisible =>
-        (FlowManager.IsInstanceNull || FlowManager.Instance is { IsBusy: false, CurrentView: null or StageView }) && !KestryNetworkHubAdService.MoreKestryHubIsShowing();
+    public static bool IsStageVisible => IsStageOnTop && !KestryNetworkHubAdService.MoreKestryHubIsShowing();
+
+    private static bool IsStageOnTop =>
+        FlowManager.IsInstanceNull || FlowManager.Instance is { IsBusy: false, CurrentView: null or StageView };
 
     /// <summary>True if the stage is visible and no gift is being opened. Gifts have their own voiceovers.</summary>
     public static bool CanPlayVoiceover =>

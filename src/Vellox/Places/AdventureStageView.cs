@@ -70,7 +70,8 @@ public sealed class AdventureStageView : StageView
     private void ShowKestryNetworkButton()
     {
         HideKestryNetworkButton();
-        if (CoreServices.Get<IFtuxService>() is not { IsAdventureFtuxCompleted: true } || CoreServices.Get<IActivitiesService>() is not { IsMissionActive: false }) return;
+        if (CoreServices.Get<IFtuxService>() is not { IsAdventureFtuxCompleted: true }) return;
+        if (CoreServices.Get<IActivitiesService>() is not { IsMissionActive: false }) return;
         if (_worldMapPanel is { IsHidden: false } panel && panel != null)
             KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
     }

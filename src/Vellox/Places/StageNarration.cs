@@ -73,7 +73,8 @@ public sealed class StageNarration : Narration
     /// False during the first-visit tutorial, which has its own voiceovers, and while the player is busy or has just
     /// finished a mission.
     /// </summary>
-    protected override bool IsShown => IsStageShown && !IsTutorialRunning && !IsPlayerBusy && Clock.Time >= _silentUntil;
+    protected override bool IsShown =>
+        IsStageShown && !IsTutorialRunning && !IsPlayerBusy && Clock.Time >= _silentUntil;
     protected override bool IsFreePlay => true;
 
     private static bool IsStageShown =>
@@ -110,9 +111,12 @@ public sealed class StageNarration : Narration
     private static string Destination => FlowManager.Instance.CurrentView switch
     {
         { FromViewKey: FlightShow } => "",
-        { FromActionKey: { } action } when action == LocationFlowActions.GetFlowAction(ELocationID.FlightShow) => ELocationID.FlightShow.Value,
+        { FromActionKey: { } action } when OpensFlightShow(action) => ELocationID.FlightShow.Value,
         _ => CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage stage ? stage.Name : ""
     };
+
+    private static bool OpensFlightShow(string flowAction) =>
+        flowAction == LocationFlowActions.GetFlowAction(ELocationID.FlightShow);
 
     protected override void OnWake()
     {

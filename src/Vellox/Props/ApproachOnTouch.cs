@@ -19,7 +19,8 @@ public sealed class ApproachOnTouch : Prop
     private TouchableComponent? _touchable;
     private IApproachTarget? _approachTarget;
 
-    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Keeps = _keeps } };
+    private TouchableComponent Touchable =>
+        _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Keeps = _keeps } };
 
     protected override void OnEnabled()
     {
@@ -31,7 +32,8 @@ public sealed class ApproachOnTouch : Prop
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (!StageVisibility.IsStageVisible || _approachTarget?.Goal is not { } goal || IsInWorld && (this.IsOccludedAt(touch) || this.IsBehindCarryableProp(touch))) return false;
+        if (!StageVisibility.IsStageVisible || _approachTarget?.Goal is not { } goal) return false;
+        if (IsInWorld && (this.IsOccludedAt(touch) || this.IsBehindCarryableProp(touch))) return false;
         if (!IsInWorld && _approachTarget.CallCharacter()) return base.OnTouchBegan(touch);
         if (FindProp(goal) is { } prop)
         {

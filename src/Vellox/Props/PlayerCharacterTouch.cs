@@ -118,10 +118,8 @@ public sealed class PlayerCharacterTouch : Prop
 
     protected override void Update()
     {
-        // A walking character looks towards its destination, which is where the finger points. Only a sitting character
-        // looks at the camera.
         _lookTimeLeft = Navigator is { IsOnAnchor: true } ? _lookTimeLeft - Clock.Delta : 0;
-        _gaze?.Goal = _lookTimeLeft > 0 ? Camera.Main?.Transform.Position : Navigator is { Agent: { HasPath: true } walker } ? FindPointAhead(walker) : null;
+        _gaze?.Goal = FindLookTarget();
         if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } agent })
         {
             (_idleTime, _isTurning) = (0, false);
@@ -131,9 +129,18 @@ public sealed class PlayerCharacterTouch : Prop
         _idleTime = Input.IsTouched ? 0 : _idleTime + Clock.Delta;
         if (previousIdleTime < TurnDelay && _idleTime >= TurnDelay) (_isTurning, _isAboutToWave) = (true, false);
         if (previousIdleTime < WaveDelay && _idleTime >= WaveDelay) _isTurning = _isAboutToWave = true;
-        if (!_isTurning || Camera.Main is not { } camera || agent.TurnTo(camera.Transform.Position, TurnSpeed * Clock.Delta)) return;
+        if (!_isTurning || Camera.Main is not { } camera) return;
+        if (agent.TurnTo(camera.Transform.Position, TurnSpeed * Clock.Delta)) return;
         _isTurning = false;
         if (_isAboutToWave) Body?.PlayGesture(IdleGesture.Wave);
+    }
+
+    private Vector3? FindLookTarget()
+    {
+        // A walking character looks towards its destination, which is where the finger points. Only a sitting character
+        // looks at the camera.
+        if (_lookTimeLeft > 0) return Camera.Main?.Transform.Position;
+        return Navigator is { Agent: { HasPath: true } walker } ? FindPointAhead(walker) : null;
     }
 
     /// <summary>
@@ -147,6 +154,8 @@ public sealed class PlayerCharacterTouch : Prop
     private static Vector3? FindPointAhead(Navigator agent)
     {
         var offset = (agent.Destination - agent.Transform.Position).WithY(0);
-        return offset.Length() > MinLookDistance ? agent.Transform.Position + offset.Normalized() * 10 + new Vector3(0, Gaze.EyeHeight, 0) : null;
+        bool isFar = offset.Length() > MinLookDistance;
+        var eyeHeight = new Vector3(0, Gaze.EyeHeight, 0);
+        return isFar ? agent.Transform.Position + offset.Normalized() * 10 + eyeHeight : null;
     }
 }

@@ -50,7 +50,8 @@ public abstract class SkillAssets<TData, TTarget>(string path, string skill)
 
     protected override void Load(TData data)
     {
-        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Instantiate(), component => AbandoningMarkerTarget = component);
+        var markerTarget = data.MarkerTargetReference?.Instantiate();
+        WhenLoaded<MarkerTarget>(markerTarget, component => AbandoningMarkerTarget = component);
         Add(data.WellDoneVoiceover);
         WhenLoaded<TTarget>(data.PathFollowTargetReference?.Instantiate(), component => PathTarget = component);
     }

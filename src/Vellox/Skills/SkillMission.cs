@@ -67,7 +67,10 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
         _containerTag = containerTag;
         _assets = assets;
         _configuration = configuration;
-        _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), characterId.ToLowerInvariant());
+        _report = new(
+            reportedName,
+            nameof(EventTelemetry.EventPropertyValue.character_skill),
+            characterId.ToLowerInvariant());
         _cooldownWaitTimer = new(this, () => FollowPath?.CurrentPathStartingIndicator2 ?? Vector3.Zero);
         _revealIdleTimer = new(this, revealReminderTime);
         _revealIdleTimer.Completed += _ => _assets.PlayVoiceOver(RevealReminder);
@@ -228,7 +231,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     {
         if (_stateMachine is not null) return;
         if (!_isConfigurationUpdated || !_hasFollowPathLoaded || !_assets.IsDoneLoading) return;
-        _payoff ??= CreatePayoff(_configuration.RewardsToDrop, _configuration.RewardMinRadius, _configuration.RewardMaxRadius);
+        _payoff ??= CreatePayoff(
+            _configuration.RewardsToDrop, _configuration.RewardMinRadius, _configuration.RewardMaxRadius);
         _stateMachine = new() { Name = _name };
         _abandoningState = new(nameof(AbandoningState), this, IsAbandoning, _configuration.AbandonStateDuration);
         _stateMachine.Add(new WaitingState(nameof(WaitingState), this, _cooldownWaitTimer));

@@ -113,9 +113,13 @@ public abstract class SkillSpot : Component, IApproachTarget
     private static ICharacter? ActiveCharacter => CharacterUtilities.ActiveCharacter;
     private bool IsDesignatedCharacterActive => ActiveCharacter?.ID == _designatedCharacterTag.Value;
 
-    public SceneObject? GetDesignatedCharacterInsideHotspot() =>
-        _hotspot != null && IsDesignatedCharacterActive && ActiveCharacter!.SceneObject is { } character
-        && Vector3.Distance(character.Transform.Position, HotspotPosition) <= _hotspot.EnterVolume.Range + Margin ? character : null;
+    public SceneObject? GetDesignatedCharacterInsideHotspot()
+    {
+        if (_hotspot == null || !IsDesignatedCharacterActive) return null;
+        if (ActiveCharacter!.SceneObject is not { } character) return null;
+        float distance = Vector3.Distance(character.Transform.Position, HotspotPosition);
+        return distance <= _hotspot.EnterVolume.Range + Margin ? character : null;
+    }
 
     private void OnHotspotEntered()
     {
@@ -127,7 +131,8 @@ public abstract class SkillSpot : Component, IApproachTarget
         {
             if (!_designatedCharacterPresent) OnDesignatedCharacterArrived(character);
         }
-        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // the character that can help needs no hint; at the edge of the hotspot, it may not count as inside yet
+        // The character that can help needs no hint. At the edge of the hotspot, it may not count as inside yet.
+        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)
         {
             CharacterUtilities.StopActiveCharacterAndTouch();
             if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill)
@@ -163,7 +168,9 @@ public abstract class SkillSpot : Component, IApproachTarget
     private void SendToNpc(ICharacter character)
     {
         CoreServices.Get<IAudioService>()?.StopVoiceovers();
-        if (!_isCharacterInside) character.GetCachedComponent<ICharacterNavigator>()?.SetDestination(HotspotPosition, overrideControlLock: false);
+        if (_isCharacterInside) return;
+        var navigator = character.GetCachedComponent<ICharacterNavigator>();
+        navigator?.SetDestination(HotspotPosition, overrideControlLock: false);
     }
 
     private void OnDesignatedCharacterArrived(SceneObject character)

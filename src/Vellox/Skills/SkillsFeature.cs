@@ -11,8 +11,11 @@ public sealed class SkillsFeature : Feature
     {
         if (stage is not OutdoorStage outdoorStage || CoreServices.Get<IActivitiesService>() is not { } activities)
             return;
-        bool isFirstVisit = outdoorStage.Location == ELocationID.SaltmereBay && CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
-        activities.AddActivity(TansySkillActivityManager.ActivityID, new TansySkillActivityManager(outdoorStage.Name, isFirstVisit));
-        activities.AddActivity(nameof(CritterRescueActivityManager), new CritterRescueActivityManager(outdoorStage.Name));
+        bool isFirstVisit = outdoorStage.Location == ELocationID.SaltmereBay
+            && CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
+        var tansySkill = new TansySkillActivityManager(outdoorStage.Name, isFirstVisit);
+        activities.AddActivity(TansySkillActivityManager.ActivityID, tansySkill);
+        var critterRescue = new CritterRescueActivityManager(outdoorStage.Name);
+        activities.AddActivity(nameof(CritterRescueActivityManager), critterRescue);
     }
 }

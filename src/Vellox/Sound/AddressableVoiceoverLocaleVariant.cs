@@ -46,7 +46,12 @@ public sealed class AddressableVoiceoverLocaleVariant : AddressableVoiceover
         if (_voiceoverDefinitions is { } definitions && _isLocalized && _audioClipName.Length == 0)
         {
             var locale = _localeID.Length > 0 ? _localeID : ActiveLocaleID;
-            if (locale != definitions.DefaultLocaleID) _audioClipName = definitions.Variants.Aggregate(ResourceName, (name, variant) => variant.Apply(ResourceName, name));
+            if (locale != definitions.DefaultLocaleID)
+            {
+                _audioClipName = definitions.Variants.Aggregate(
+                    ResourceName,
+                    (name, variant) => variant.Apply(ResourceName, name));
+            }
         }
         return base.GetAudioClip();
     }

@@ -58,7 +58,8 @@ public sealed class AnimatorAudioHandler : Component
     {
         ArgumentNullException.ThrowIfNull(args);
         if (_isMainBodyAnimator) return;
-        _isMainBodyAnimator = args.Animator is { } animator && _mainBodyAnimator is { } body && ReferenceEquals(animator.Object, body.Object);
+        if (args.Animator is { } animator && _mainBodyAnimator is { } body)
+            _isMainBodyAnimator = ReferenceEquals(animator.Object, body.Object);
         TryPlay();
     }
 

@@ -103,7 +103,9 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
     {
         if (loopClip is null || Find(owner) is not { } handler) return;
         var loop = handler.LoopingSFX;
-        (loop.BeginAudioSource!.Clip, loop.LoopAudioSource!.Clip, loop.EndAudioSource!.Clip) = (beginClip, loopClip, endClip);
+        loop.BeginAudioSource!.Clip = beginClip;
+        loop.LoopAudioSource!.Clip = loopClip;
+        loop.EndAudioSource!.Clip = endClip;
         loop.Mute(_isSFXMuted);
         loop.Play();
     }

@@ -122,7 +122,12 @@ public sealed class AudioService : IAudioService, IDisposable
     public void PlayRandomSFX(AudioClip?[]? clips, int maxClipCount, bool isStageSFX)
     {
         if (clips is null || isStageSFX && !IsStageShowing || Manager is not { } manager) return;
-        if (maxClipCount == -1 || manager.SFXAudioSourceList.Count(source => source.IsPlaying && clips.Contains(source.Clip)) <= maxClipCount) manager.PlayRandomSFX(clips);
+        if (maxClipCount != -1)
+        {
+            int count = manager.SFXAudioSourceList.Count(source => source.IsPlaying && clips.Contains(source.Clip));
+            if (count > maxClipCount) return;
+        }
+        manager.PlayRandomSFX(clips);
     }
 
     public void StopSFX(AudioClip? clip)
@@ -162,7 +167,8 @@ public sealed class AudioService : IAudioService, IDisposable
 
     public void SetLoopingSFXVolume(string sfxTag, float volume)
     {
-        if (Manager is not { } manager || manager.IsLoopingSFXEnding(sfxTag) || manager.LoopingSFXs.GetValueOrDefault(sfxTag) is not { } playing) return;
+        if (Manager is not { } manager || manager.IsLoopingSFXEnding(sfxTag)) return;
+        if (manager.LoopingSFXs.GetValueOrDefault(sfxTag) is not { } playing) return;
         manager.StopLoopingSFXCoroutine(sfxTag);             // otherwise, a fade-in would continue to the old volume
         playing.Volume = volume;
         playing.RestoreVolume();

@@ -71,7 +71,13 @@ public sealed class AudioSource3DHandler : Component
             if (_loopingSFX is not null) return _loopingSFX;
             var container = NewContainer("LoopingSFX");
             float volume = SFXVolume;
-            return _loopingSFX = new(_owner?.Name ?? Name, NewPart(loops: false), NewPart(loops: true), NewPart(loops: false), volume);
+            _loopingSFX = new(
+                _owner?.Name ?? Name,
+                NewPart(loops: false),
+                NewPart(loops: true),
+                NewPart(loops: false),
+                volume);
+            return _loopingSFX;
 
             AudioSource NewPart(bool loops) => NewSource(container, loops, volume, Sounds.Loops);
         }

@@ -14,7 +14,13 @@ public interface IAudioService
     /// <param name="sfxTag">
     /// Identifies the sound, for example to stop it. A sound that is already playing under this tag is replaced.
     /// </param>
-    void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume = 1, bool fadeIn = false);
+    void PlayLoopingSFX(
+        string sfxTag,
+        AudioClip? beginClip,
+        AudioClip? loopClip,
+        AudioClip? endClip,
+        float volume = 1,
+        bool fadeIn = false);
     void PlayMusic(AudioClip? audioClip, bool crossFade);
     /// <param name="playOneShot">If true, the music does not loop.</param>
     /// <param name="timeSamples">The start position in samples.</param>

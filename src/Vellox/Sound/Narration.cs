@@ -5,10 +5,12 @@ namespace Kestry.Vellox.Audio;
 
 /// <summary>The narrator of a view: explains the task once, then reminds the player until the task is done.</summary>
 /// <remarks>
-/// <para>With each reminder, the object that the player should touch wobbles. Touching another object does not delay the next reminder.</para>
-/// <para>After three spoken reminders without a response, there are no further ones until the next touch, key press or movement of the mouse.</para>
-/// <para>The narrator does not interrupt other voiceovers, but waits until they have ended. <see cref="VoiceoverResource.DisableDuration"/> sets how soon a
-/// voiceover may be repeated.</para>
+/// <para>With each reminder, the object that the player should touch wobbles.
+/// Touching another object does not delay the next reminder.</para>
+/// <para>After three spoken reminders without a response, there are no further ones until the next touch, key press or
+/// movement of the mouse.</para>
+/// <para>The narrator does not interrupt other voiceovers, but waits until they have ended.
+/// <see cref="VoiceoverResource.DisableDuration"/> sets how soon a voiceover may be repeated.</para>
 /// </remarks>
 public class Narration : Component
 {
@@ -65,7 +67,16 @@ public class Narration : Component
     /// False while another view covers this one or is opening. During this time, no voiceover is started. Afterwards,
     /// the wait for the next reminder starts from the beginning.
     /// </summary>
-    protected virtual bool IsShown => !FlowManager.IsInstanceNull && !FlowManager.Instance.IsBusy && (_view ??= Object.InParents<View>()) is { IsCovered: false };
+    protected virtual bool IsShown
+    {
+        get
+        {
+            if (FlowManager.IsInstanceNull || FlowManager.Instance.IsBusy) return false;
+            _view ??= Object.InParents<View>();
+            return _view is { IsCovered: false };
+        }
+    }
+
     protected virtual IEnumerable<VoiceoverResource?> Welcome => _welcome;
     /// <summary>
     /// True for a view without a fixed task: every touch counts as progress there, so the player is not reminded while
@@ -156,10 +167,13 @@ public class Narration : Component
     /// </summary>
     protected virtual bool Remind()
     {
-        var reminder = _hasProgress && _more != null ? _more : Array.Find(_reminders, voiceover => voiceover != _skippedWelcome && !VoiceoverManager.Instance.IsOnCooldown(voiceover));
+        var reminder = _hasProgress && _more != null ? _more : Array.Find(_reminders, CanRemindWith);
         if (reminder != null) SayReminder(reminder, _meant);
         else Highlight(_meant);
         return true;
+
+        bool CanRemindWith(VoiceoverResource voiceover) =>
+            voiceover != _skippedWelcome && !VoiceoverManager.Instance.IsOnCooldown(voiceover);
     }
 
     private void Highlight(Transform? target)
@@ -209,8 +223,11 @@ public class Narration : Component
     {
         (_lastVoiceover, _lastVoiceoverTime) = (voiceover, Clock.Time);
         bool isHeard = true;
-        VoiceoverManager.Instance.Play(voiceover, onStart: started => { if (started is not VoiceoverSequence { IsCurrentLast: false }) Highlight(target); },
+        VoiceoverManager.Instance.Play(
+            voiceover,
+            onStart: started => { if (started is not VoiceoverSequence { IsCurrentLast: false }) Highlight(target); },
             onEnd: ended => { if (isHeard && VoiceoverManager.Instance.IsEnabled) s_heardVoiceovers.Add(ended!.Name); },
-            onInterrupt: _ => isHeard = false, onIgnore: _ => isHeard = false);
+            onInterrupt: _ => isHeard = false,
+            onIgnore: _ => isHeard = false);
     }
 }

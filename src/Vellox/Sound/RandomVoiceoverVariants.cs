@@ -33,7 +33,10 @@ public sealed class RandomVoiceoverVariants : RandomVoiceover
         var picked = GetNextVoiceover();
         if (picked is null || variantId == _mainCollectionVariantId) return picked;
         var variantName = picked.ResourceName.Replace($"_{_mainCollectionVariantId}_", $"_{variantId}_");
-        var variants = _variantCollections.Find(collection => collection.VariantId.Equals(variantId, StringComparison.OrdinalIgnoreCase));
-        return variants?.Voiceovers.Find(voiceover => variantName.Equals(voiceover?.ResourceName, StringComparison.OrdinalIgnoreCase)) ?? picked;
+        var variants = _variantCollections.Find(collection =>
+            collection.VariantId.Equals(variantId, StringComparison.OrdinalIgnoreCase));
+        var variant = variants?.Voiceovers.Find(voiceover =>
+            variantName.Equals(voiceover?.ResourceName, StringComparison.OrdinalIgnoreCase));
+        return variant ?? picked;
     }
 }

@@ -13,7 +13,8 @@ namespace Kestry.Vellox.Audio;
 internal static class ReminderLimit
 {
     private const int MaxReminders = 3;
-    /// <summary>Seconds between two reminders. Another player may have taken over, who doesn't know what to do.</summary>
+    /// <summary>Seconds between two reminders.</summary>
+    /// <remarks>Another player may have taken over, who doesn't know what to do.</remarks>
     private const float MaxWait = 60;
 
     private static double s_lastUseTime;

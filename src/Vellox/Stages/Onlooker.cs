@@ -46,7 +46,8 @@ public sealed class Onlooker : Component
     protected override void OnWake()
     {
         string id = StageCharacterManager.LastSelectedCharacterId;
-        if (id == _performer || CoreServices.Get<ICharactersService>()?.GetDescriptor(id)?.TemplateReference is not { } template)
+        var descriptor = CoreServices.Get<ICharactersService>()?.GetDescriptor(id);
+        if (id == _performer || descriptor?.TemplateReference is not { } template)
         {
             Object.SetActive(false);
             return;

@@ -85,7 +85,8 @@ public abstract class Stage : Theatre.Stage
 
         if (GetNearest<Camera>(CameraTags.StageCamera, Transform, Vector3.Zero) is { } camera)
         {
-            if (CoreServices.Get<ICameraService>() is { } cameras && camera.Get<CameraBrainController>() is { } controller) cameras.SetBrain(controller);
+            if (camera.Get<CameraBrainController>() is { } controller)
+                CoreServices.Get<ICameraService>()?.SetBrain(controller);
             StageCharacterManager = new(this);
             InitializeCamera(camera);
         }
@@ -236,8 +237,11 @@ public abstract class Stage : Theatre.Stage
             main.Object.SetActive(isActive);
     }
 
-    public static Camera? GetStageCamera(Theatre.Stage stage) =>
-        CoreServices.Get<ICameraService>() is null ? null : GetNearest<Camera>(CameraTags.StageCamera, stage.Transform, Vector3.Zero);
+    public static Camera? GetStageCamera(Theatre.Stage stage)
+    {
+        if (CoreServices.Get<ICameraService>() is null) return null;
+        return GetNearest<Camera>(CameraTags.StageCamera, stage.Transform, Vector3.Zero);
+    }
 
     // ---- Finding objects ----
 

@@ -203,8 +203,11 @@ public sealed class StageCharacterManager
         _previousActiveCharacter = character;
     }
 
-    private static ICharacterNavigatorTarget? FindNavigatorTarget(Scene? stageScene) =>
-        s_locator.GetNearest(StageTags.CharacterNavigationMarker, Vector3.Zero, stageScene)?.Get<ICharacterNavigatorTarget>();
+    private static ICharacterNavigatorTarget? FindNavigatorTarget(Scene? stageScene)
+    {
+        var marker = s_locator.GetNearest(StageTags.CharacterNavigationMarker, Vector3.Zero, stageScene);
+        return marker?.Get<ICharacterNavigatorTarget>();
+    }
 
     // ---- Position beside the previous character ----
 

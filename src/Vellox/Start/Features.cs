@@ -24,11 +24,25 @@ public static class Features
     {
         Feature.All =
         [
-            new CharactersFeature(), new InventoryFeature(), new ProgressionFeature(), new ActivitiesFeature(), new SkillsFeature(), new MinigamesFeature(), new PropsFeature(), new DollhouseFeature(),
+            new CharactersFeature(),
+            new InventoryFeature(),
+            new ProgressionFeature(),
+            new ActivitiesFeature(),
+            new SkillsFeature(),
+            new MinigamesFeature(),
+            new PropsFeature(),
+            new DollhouseFeature(),
             new TutorialsFeature()
         ];
         foreach (var feature in Feature.All) feature.AddFormatters();
-        Dashboard.GameTabs = [static () => new ActivitiesTab(), static () => new BenchmarkingTab(), static () => new MarketingTab(), static () => new ShimmerTab(), static () => new SpawningTab()];
+        Dashboard.GameTabs =
+        [
+            static () => new ActivitiesTab(),
+            static () => new BenchmarkingTab(),
+            static () => new MarketingTab(),
+            static () => new ShimmerTab(),
+            static () => new SpawningTab()
+        ];
         App.Starting += DebugHotkeys.OnInitialize;
         // Send nothing about the player until the legal notice at the start of the game has been confirmed.
         // Apps without a legal notice do not set this, and send their data immediately.

@@ -57,11 +57,13 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     /// <remarks>A copied file may still contain the ID of the original.</remarks>
     private void SetupCharactersService()
     {
-        var charactersByID = (_characters ?? []).Where(static descriptor => descriptor != null).ToLookup(static descriptor => descriptor!.ID, StringComparer.OrdinalIgnoreCase);
+        var characters = (_characters ?? []).Where(static descriptor => descriptor != null);
+        var charactersByID = characters.ToLookup(static descriptor => descriptor!.ID, StringComparer.OrdinalIgnoreCase);
         foreach (var group in charactersByID)
             if (group.Count() > 1)
                 Log.Warning($"Characters {string.Join(" and ", group.Select(static descriptor => $"\"{descriptor!.Name}\""))} have the same _id \"{group.Key}\"; only the first one is used");
-        CoreServices.Set<ICharactersService>(new CharactersService(charactersByID.Select(static group => group.First())));
+        var firstCharacters = charactersByID.Select(static group => group.First());
+        CoreServices.Set<ICharactersService>(new CharactersService(firstCharacters));
     }
 
     /// <summary>Makes tokens appear where the player character can reach them, slightly above the ground.</summary>

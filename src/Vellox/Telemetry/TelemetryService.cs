@@ -40,7 +40,8 @@ public sealed partial class TelemetryService
         ["Wrenna"] = TOTAL_PLAYTIME_WRENNA_MINS
     };
 
-    private readonly Dictionary<ELocationID, Counters> _countersByLocation = LocationInfo.All.Where(static location => location.CounterName is not null)
+    private readonly Dictionary<ELocationID, Counters> _countersByLocation = LocationInfo.All
+        .Where(static location => location.CounterName is not null)
         .ToDictionary(static location => location.ID, static location => new Counters(location.CounterName!));
 
     private readonly Dictionary<string, int> _intValues = [];
@@ -50,7 +51,8 @@ public sealed partial class TelemetryService
     private string _currentCharacterTrackingTime = "", _previousLocation = "";
     private double _currentStageTrackingStartTime, _currentTrackingCharacterStartTime, _stageLoadStartTime;
     // "Found" shimmer was lying in the stage. "Earned" shimmer is the reward for an activity.
-    private int _currentStageFoundShimmerAmount, _currentStageEarnedShimmerAmount, _currentStageCompletedActivitiesAmount, _currentStageObjectInteractionsAmount;
+    private int _currentStageFoundShimmerAmount, _currentStageEarnedShimmerAmount;
+    private int _currentStageCompletedActivitiesAmount, _currentStageObjectInteractionsAmount;
 
     public TelemetryService()
     {
@@ -230,8 +232,15 @@ public sealed partial class TelemetryService
 
     public void AdventureStageExited(
         string? exited_location, int duration, string? flowAction, string? active_character) =>
-        EventTelemetry.ExitAdventureStage(LocationNameToTelemetryLocationID(exited_location), FlowActionToTelemetryLocationID(flowAction), active_character, duration,
-            _currentStageFoundShimmerAmount, _currentStageEarnedShimmerAmount, _currentStageCompletedActivitiesAmount, _currentStageObjectInteractionsAmount);
+        EventTelemetry.ExitAdventureStage(
+            LocationNameToTelemetryLocationID(exited_location),
+            FlowActionToTelemetryLocationID(flowAction),
+            active_character,
+            duration,
+            _currentStageFoundShimmerAmount,
+            _currentStageEarnedShimmerAmount,
+            _currentStageCompletedActivitiesAmount,
+            _currentStageObjectInteractionsAmount);
 
     // ---- Owned items ----
 

@@ -12,7 +12,14 @@ public interface ITokensService
     /// Called in a later frame if the token can't be created. Callers that wait for several tokens need this to stop
     /// waiting.
     /// </param>
-    void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? failed = null);
+    void GetTokenAsync(
+        string id,
+        Vector3 position,
+        Quaternion rotation,
+        Transform? parent,
+        Action<IToken>? callback,
+        bool skipPlaceOnNavMesh,
+        Action? failed = null);
     /// <summary>
     /// Sets the provider that moves new tokens of this kind to positions that the player character can reach. If null,
     /// the tokens stay where they were requested.

@@ -40,6 +40,10 @@ public sealed class FtuxCheckView : View
             else if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_nextAction);
         }
         else if (CoreServices.Get<ILoadingScreensService>() is not null) StartTask(Travel(_ftuxAction, _spawnPointTag));
-        else if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_ftuxAction, new() { [StageView.StartPositionTagKey] = _spawnPointTag });
+        else if (!FlowManager.IsInstanceNull)
+        {
+            Dictionary<string, object?> parameters = new() { [StageView.StartPositionTagKey] = _spawnPointTag };
+            FlowManager.Instance.TriggerAction(_ftuxAction, parameters);
+        }
     }
 }

@@ -25,7 +25,8 @@ public sealed class ClosedLocationAnimation : Component
     protected override void Update()
     {
         _breathTime += Clock.Delta;
-        Transform.LocalScale = new(Maths.Lerp(1, MaxScale, (1 - MathF.Cos(_breathTime / BreathDuration * MathF.PI)) / 2));
+        float breath = (1 - MathF.Cos(_breathTime / BreathDuration * MathF.PI)) / 2;
+        Transform.LocalScale = new(Maths.Lerp(1, MaxScale, breath));
         if (_breathTime < BreathDuration * 2) return;
         _breathTime -= BreathDuration * 2;
         if (++_breaths % BreathsPerSnore == 0) CoreServices.Get<IAudioService>()?.PlaySFX(_snore, isStageSFX: false);

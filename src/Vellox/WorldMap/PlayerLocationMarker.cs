@@ -21,8 +21,10 @@ public sealed class PlayerLocationMarker : Component
 
     protected override void OnWake()
     {
-        var currentButton = CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage stage ? Array.Find(_places, button => button.LocationID == stage.Name) : null;
-        var face = CoreServices.Get<ICharactersService>()?.ActiveCharacter is { } character ? Resources.Load<Sprite>($"Sprites/Friends/{character.ID}") : null;
+        var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage;
+        var currentButton = stage is null ? null : Array.Find(_places, button => button.LocationID == stage.Name);
+        var character = CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+        var face = character is null ? null : Resources.Load<Sprite>($"Sprites/Friends/{character.ID}");
         Object.SetActive(currentButton is not null && face is not null);
         if (currentButton is null || face is null) return;
         _face!.Sprite = face;

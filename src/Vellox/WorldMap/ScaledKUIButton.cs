@@ -42,6 +42,10 @@ public sealed class ScaledKUIButton : KUIButton
     }
 
     /// <summary>The Z scale is always 1. With a scale of 0, the button would receive no touches.</summary>
-    private void Scale(bool isPressed) =>
-        new PressedScale(Transform, new(_normalScale, _normalScale, 1), new(_pressedScale, _pressedScale, 1)).Show(isPressed);
+    private void Scale(bool isPressed)
+    {
+        var normal = new Vector3(_normalScale, _normalScale, 1);
+        var pressed = new Vector3(_pressedScale, _pressedScale, 1);
+        new PressedScale(Transform, normal, pressed).Show(isPressed);
+    }
 }

@@ -79,5 +79,7 @@ public sealed class WorldMapBadge : UI.Badge
 
     public ELocationID LocationID { get; set; } = ELocationID.None;
 
-    public override bool ShouldShow() => _checkFirstVisitedOnly ? LocationNotifications.IsVisited(LocationID) : LocationNotifications.HasNotifications(LocationID);
+    public override bool ShouldShow() => _checkFirstVisitedOnly
+        ? LocationNotifications.IsVisited(LocationID)
+        : LocationNotifications.HasNotifications(LocationID);
 }

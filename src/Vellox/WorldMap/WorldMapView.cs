@@ -56,8 +56,11 @@ public sealed class WorldMapView : View
     /// <summary>
     /// When the player has chosen a location, another finger can't open anything else, such as the settings.
     /// </summary>
-    public override bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) =>
-        (_selectedAction.Length == 0 || action == _selectedAction || action == CloseAction) && base.OnTriggerAction(action, parameters);
+    public override bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters)
+    {
+        bool isExpected = _selectedAction.Length == 0 || action == _selectedAction || action == CloseAction;
+        return isExpected && base.OnTriggerAction(action, parameters);
+    }
 
     /// <summary>Closes the map. Does nothing if the player has already chosen a place to travel to.</summary>
     private void OnBackButtonPressed(IKUIButton button)
@@ -84,7 +87,8 @@ public sealed class WorldMapView : View
         CoreServices.Get<IAudioService>()?.PauseAmbienceAudio();
         if (!AudioManager.IsInstanceNull)
             AudioManager.Instance.EnableMusicLowPassFilter(MuffledCutoff, MuffledResonance);
-        (CoreServices.Get<IActivitiesService>()?.GetActivity(TansySkillActivityManager.ActivityID) as TansySkillActivityManager)?.CompletePayoffVisuals();
+        var tansySkill = CoreServices.Get<IActivitiesService>()?.GetActivity(TansySkillActivityManager.ActivityID);
+        (tansySkill as TansySkillActivityManager)?.CompletePayoffVisuals();
         CoreServices.Get<IShimmerPayoffService>()?.CompletePayoff();
         _coveredCameras.Disable();
         base.OnViewOpened();

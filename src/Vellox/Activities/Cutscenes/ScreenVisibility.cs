@@ -20,8 +20,12 @@ public static class ScreenVisibility
     /// <summary>True if an NPC that stands at this point would be completely on the screen.</summary>
     public static bool IsFullyVisible(Vector3 point) => IsWithin(point, -Margin);
 
-    private static bool IsWithin(Vector3 point, float margin) =>
-        StageCamera?.WorldToViewport(point) is { Z: > 0 } position && Math.Abs(position.X - 0.5f) < 0.5f + margin && Math.Abs(position.Y - 0.5f) < 0.5f + margin;
+    private static bool IsWithin(Vector3 point, float margin)
+    {
+        if (StageCamera?.WorldToViewport(point) is not { Z: > 0 } position) return false;
+        float maxOffset = 0.5f + margin;
+        return Math.Abs(position.X - 0.5f) < maxOffset && Math.Abs(position.Y - 0.5f) < maxOffset;
+    }
 
     /// <summary>
     /// Converts a point in the stage to UI coordinates, for images that fly to this point or away from it.

@@ -286,7 +286,9 @@ public sealed class SequenceHandler : Component
     /// <summary>Lets icons of the gathered items fly from the counter to the NPC, one after the other.</summary>
     private void Tally(TweenAction action, Vector3 target)
     {
-        if (CoreServices.Get<Kestry.UI.IUIService>() is not UI.UIService service || service.GetGatherOutroItemIcon() is not { } icon || icon == null
+        if (CoreServices.Get<Kestry.UI.IUIService>() is not UI.UIService service
+            || service.GetGatherOutroItemIcon() is not { } icon
+            || icon == null
             || service.GetGatherOutroGatheredAmount() is not (> 0 and var amount))
         {
             action.OnActionCompleted();

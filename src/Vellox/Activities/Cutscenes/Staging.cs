@@ -59,7 +59,8 @@ public sealed class Staging : Component
         var position = FindPosition(character.Position, Partner.Position, agent);
         if (Vector3.Distance(character.Position, position) > PositionTolerance)
             navigator.SetDestination(position, overrideControlLock: true);
-        Transform.Position = (position + (_subject ?? Partner).Position) / 2 - Vector3.Transform(_offset, Transform.Rotation);
+        var middle = (position + (_subject ?? Partner).Position) / 2;
+        Transform.Position = middle - Vector3.Transform(_offset, Transform.Rotation);
         Camera.Main?.Get<KeepInSight>()?.OtherTargets.AddRange(_subject is null ? [Partner] : [Partner, _subject]);
         _partnerRotation = Partner.Euler;
         _turns = StartTask(Turn(character, Partner));
@@ -90,7 +91,8 @@ public sealed class Staging : Component
         bool isOnLeft = _subject is null ? character.X < partner.X : partner.X < _subject.Position.X;
         float side = isOnLeft ? -_distance : _distance;
         float depth = _turnsPartner ? DepthBesideCharacter : DepthBesideObject;
-        foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, depth), (-side, depth), (side, -depth), (-side, -depth)])
+        ReadOnlySpan<(float X, float Z)> offsets = [(side, depth), (-side, depth), (side, -depth), (-side, -depth)];
+        foreach (var (x, z) in offsets)
             if (agent.FindSpaceAt(partner + new Vector3(x, 0, z), partner, out var position)) return position;
         // There is no space on either side of the partner, for example because it stands in a corner. Use any position
         // that does not overlap the partner.

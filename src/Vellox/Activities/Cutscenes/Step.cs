@@ -38,7 +38,14 @@ public sealed class Step : SettingsAsset, IState
     protected override void OnWake()
     {
         _allActions.Clear();
-        _allActions.AddRange([.. _animationActions, .. _cameraActions, .. _tweenActions, .. _uiActions, .. _voActions, .. _sfxActions, .. _musicActions, .. _eventActions]);
+        _allActions.AddRange(_animationActions);
+        _allActions.AddRange(_cameraActions);
+        _allActions.AddRange(_tweenActions);
+        _allActions.AddRange(_uiActions);
+        _allActions.AddRange(_voActions);
+        _allActions.AddRange(_sfxActions);
+        _allActions.AddRange(_musicActions);
+        _allActions.AddRange(_eventActions);
     }
 
     protected override void OnDestroyed() => EndActions();
@@ -63,7 +70,8 @@ public sealed class Step : SettingsAsset, IState
         }
         bool isTimeUp = _duration >= 0 && _secondsPassed > _duration;
         // Without a time limit, the step can end only when all actions are completed.
-        if (!isTimeUp && !(isAllDone && (_exitCondition == ExitCondition.AllActionsCompleted || _duration < 0))) return Name;
+        bool endsWithActions = _exitCondition == ExitCondition.AllActionsCompleted || _duration < 0;
+        if (!isTimeUp && !(isAllDone && endsWithActions)) return Name;
         return NextStep?.Name ?? NarrativeSequence.FinalStateName;
     }
 

@@ -57,7 +57,11 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         TrotlingProxy trotling,
         GatherSpawnData spawnData,
         GatherThemeData themeData)
-        : base(nameof(GatherActivityManager), nameof(EventTelemetry.EventPropertyValue.gather_activity), trotling, CoreServices.Get<IGatherService>()?.Container)
+        : base(
+            nameof(GatherActivityManager),
+            nameof(EventTelemetry.EventPropertyValue.gather_activity),
+            trotling,
+            CoreServices.Get<IGatherService>()?.Container)
     {
         var service = _gatherService = CoreServices.Get<IGatherService>()!;
         (_item, _icon, _spawnData, _themeData) = (itemData.Item!, itemData.Icon, spawnData, themeData);
@@ -288,8 +292,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private void EndClock()
     {
         var marker = PlayerTimerMarker;
-        bool isPlaying = marker?.EndTimer(CollectedCount, Goal, Assets.ClockOutSFX, OnTimerMarkerSequenceCompleted) == true;
-        if (!isPlaying) OnTimerMarkerSequenceCompleted();
+        bool? isPlaying = marker?.EndTimer(CollectedCount, Goal, Assets.ClockOutSFX, OnTimerMarkerSequenceCompleted);
+        if (isPlaying != true) OnTimerMarkerSequenceCompleted();
     }
 
     private void OnTimerMarkerSequenceCompleted()

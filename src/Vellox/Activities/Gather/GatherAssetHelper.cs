@@ -36,8 +36,9 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
 
     protected override void Load(GatherAssetData data)
     {
-        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), component => _markerTarget = component);
-        WhenLoaded<GatherNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), component => _hotspotHandlerPrefab = component);
+        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), marker => _markerTarget = marker);
+        var spotTemplate = data.HotspotReference?.Load<SceneObject>();
+        WhenLoaded<GatherNpcSpotHandler>(spotTemplate, spot => _hotspotHandlerPrefab = spot);
         if (_gameObjectLocator.GetNearest(AdventureStageTags.AdventureUI, Vector3.Zero) is not { } uiRoot)
         {
             Log.Error("No object tagged AdventureUI in this stage, gather missions are disabled");
@@ -60,7 +61,8 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
     {
         if (_isPlayerTimerMarkerInstantiated) return;
         _isPlayerTimerMarkerInstantiated = true;
-        WhenLoaded<MarkerTarget>(AssetData?.PlayerTimerReference?.Instantiate(), component => PlayerTimerMarkerTarget = component);
+        var timer = AssetData?.PlayerTimerReference?.Instantiate();
+        WhenLoaded<MarkerTarget>(timer, marker => PlayerTimerMarkerTarget = marker);
     }
 }
 

@@ -19,8 +19,10 @@ public sealed class GatherTags(string value) : Tag(value)
 /// <remarks>Not used by this app.</remarks>
 public sealed class GatherThemeKey : TypeSafeEnum
 {
-    public static readonly GatherThemeKey Popcorn = new(), Donut = new(), Flour = new(), Tomato = new(), Litter = new(), MapScroll = new(), Ticket = new();
-    public static readonly GatherThemeKey MiniCloud = new(), ShoppingBag = new(), SingleFlower = new(), Luggage = new(), CloudCandy = new(), Dogtreat = new();
+    public static readonly GatherThemeKey Popcorn = new(), Donut = new(), Flour = new(), Tomato = new();
+    public static readonly GatherThemeKey Litter = new(), MapScroll = new(), Ticket = new(), MiniCloud = new();
+    public static readonly GatherThemeKey ShoppingBag = new(), SingleFlower = new(), Luggage = new();
+    public static readonly GatherThemeKey CloudCandy = new(), Dogtreat = new();
 
     public static implicit operator GatherThemeKey(string value) => CastedImplicitOperator<GatherThemeKey>(value);
 }
@@ -125,7 +127,8 @@ public sealed class GatherAssetData : SettingsAsset
 
     protected override void OnFieldsRestored()
     {
-        foreach (var duplicate in _themeDatas.GroupBy(static theme => theme.ItemKey).Where(static group => group.Count() > 1))
+        var themesByKey = _themeDatas.GroupBy(static theme => theme.ItemKey);
+        foreach (var duplicate in themesByKey.Where(static themes => themes.Count() > 1))
             Log.Warning($"[GatherAssetData]: Key {duplicate.Key} is added multiple times.");
     }
 }

@@ -64,8 +64,15 @@ public sealed class GatherItemController : Component, IApproachTarget
         _isActive = false;
         _hoverSequence?.Pause();
         _burstParticleSystem?.Object.SetActive(true);
-        if (_collectAnimationSequence is not null) _collectAnimationSequence.Restart();
-        else (_collectAnimationSequence = CollectibleMotion.Vanish(_itemRenderer)).OnComplete(OnCollectedAnimationComplete);
+        if (_collectAnimationSequence is null)
+        {
+            _collectAnimationSequence = CollectibleMotion.Vanish(_itemRenderer);
+            _collectAnimationSequence.OnComplete(OnCollectedAnimationComplete);
+        }
+        else
+        {
+            _collectAnimationSequence.Restart();
+        }
         Guard.Raise(OnItemPickedUp, this);
     }
 

@@ -50,7 +50,9 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
             _markerVisuals = NPCSpot?.Marker?.Get<GatherActivityMarkerVisuals>();
             if (_markerVisuals == null || ItemIcon == null) return;
             _markerVisuals.ChangeIcon(ItemIcon);
-            if (ActivityManager is { } mission) _markerVisuals.SetIconAnchorRight(ThemeData.IsTimed, ThemeData.IsTimed ? (int)ThemeData.TimeDuration : mission.Goal);
+            if (ActivityManager is not { } mission) return;
+            int number = ThemeData.IsTimed ? (int)ThemeData.TimeDuration : mission.Goal;
+            _markerVisuals.SetIconAnchorRight(ThemeData.IsTimed, number);
         });
         Guard.Raise(_onIntroPrepared);
     }
@@ -68,22 +70,35 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
     {
         var assets = CoreServices.Get<IGatherService>()?.AssetHelper;
         if (CoreServices.Get<Kestry.UI.IUIService>() is UI.UIService service && assets?.GatherUI is { } counter)
-            service.SetGatherOutroValues(ActivityManager?.CollectedCount ?? 0, counter.Icon, counter.CurrentAmountText, assets.GatherTallySFX);
+        {
+            int count = ActivityManager?.CollectedCount ?? 0;
+            service.SetGatherOutroValues(count, counter.Icon, counter.CurrentAmountText, assets.GatherTallySFX);
+        }
         base.OnMissionCompleted(true);
     }
 
     protected override void PrepareOutro()
     {
         int tier = ThemeData.IsTimed ? ThemeData.TierOf(ActivityManager?.CollectedCount ?? 0) : 1;
-        SetVoiceover(OutroSequence, SpeakerVoice.Outro, tier == 3 ? ThemeData.Tier3OutroVoiceover : tier == 2 ? ThemeData.Tier2OutroVoiceover : ThemeData.ItemOutroVoiceOver);
+        var voiceover = tier switch
+        {
+            3 => ThemeData.Tier3OutroVoiceover,
+            2 => ThemeData.Tier2OutroVoiceover,
+            _ => ThemeData.ItemOutroVoiceOver
+        };
+        SetVoiceover(OutroSequence, SpeakerVoice.Outro, voiceover);
         CoreServices.Get<IAudioService>()?.StopLoopingAudio(fadeOut: true);
         SetVisuals(true, false);
         After(SecondsToHide, () => SetVisuals(false, false));
     }
 
     private void SetVoiceover(
-        Cutscenes.SequenceHandler? sequence, string description, Voiceovers.AddressableVoiceover? voiceover) =>
-        sequence?.SetVoiceover(description, voiceover == null ? null : SpeakerVoice.FindVoiceover(NPCSpot, voiceover.ResourceName));
+        Cutscenes.SequenceHandler? sequence, string description, Voiceovers.AddressableVoiceover? voiceover)
+    {
+        if (sequence is null) return;
+        var spoken = voiceover == null ? null : SpeakerVoice.FindVoiceover(NPCSpot, voiceover.ResourceName);
+        sequence.SetVoiceover(description, spoken);
+    }
 
     public override void ResetSpot()
     {

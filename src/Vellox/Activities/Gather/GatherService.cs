@@ -149,14 +149,16 @@ public sealed class GatherService : IGatherService
 
     private void TryCreateActivities()
     {
-        if (_areActivitiesCreated || !AreAllAssetsLoaded || !_givers.AreLoaded || !_quests.TrueForAll(static quest => quest.ItemLoader.IsLoaded)) return;
+        if (_areActivitiesCreated || !AreAllAssetsLoaded || !_givers.AreLoaded) return;
+        if (!_quests.TrueForAll(static quest => quest.ItemLoader.IsLoaded)) return;
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areActivitiesCreated = true;
         int i = 0;
         foreach (var (quest, giver) in _quests.Where(static quest => quest.ItemLoader.Item != null).Zip(_givers.All))
         {
             if (quest.Theme.IsTimed) AssetHelper.TryCreatePlayerTimerMarker();
-            activities.AddActivity($"{nameof(GatherActivityManager)}_{i++}", new GatherActivityManager(quest.ItemLoader, giver, quest.Spot, quest.Theme));
+            var mission = new GatherActivityManager(quest.ItemLoader, giver, quest.Spot, quest.Theme);
+            activities.AddActivity($"{nameof(GatherActivityManager)}_{i++}", mission);
         }
     }
 

@@ -8,8 +8,15 @@ namespace Kestry.Vellox.Activities.Gather;
 /// <summary>The clock above the player character during a gather mission with a time limit.</summary>
 public sealed class GatherTimerOnScreenMarker : OnScreenMarker
 {
-    public GatherTimerOnScreenMarkerVisuals? MarkerVisuals =>
-        field != null ? field : field = InstantiatedVisual == null ? null : InstantiatedVisual.Get<GatherTimerOnScreenMarkerVisuals>();
+    public GatherTimerOnScreenMarkerVisuals? MarkerVisuals
+    {
+        get
+        {
+            if (field != null) return field;
+            field = InstantiatedVisual == null ? null : InstantiatedVisual.Get<GatherTimerOnScreenMarkerVisuals>();
+            return field;
+        }
+    }
 
     public void UpdateTimer(float timeRemaining) => MarkerVisuals?.UpdateTimer(timeRemaining);
     public void PlayPoofOnEnabled() => MarkerVisuals?.PlayPoofOnEnabled();
@@ -21,7 +28,12 @@ public sealed class GatherTimerOnScreenMarker : OnScreenMarker
     {
         if (MarkerVisuals is not { IsActiveAndEnabled: true } visuals) return false;
         visuals.UpdateTimer(0);
-        visuals.DoTimerEndAnimation(itemCollectedAmount < maxItemSpawned, itemCollectedAmount == 0, itemCollectedAmount != 0, shrinkOutSFX, onSequenceCompleted);
+        visuals.DoTimerEndAnimation(
+            doShake: itemCollectedAmount < maxItemSpawned,
+            doFadeOut: itemCollectedAmount == 0,
+            doShrinkOut: itemCollectedAmount != 0,
+            shrinkOutSFX,
+            onSequenceCompleted);
         return true;
     }
 }
@@ -92,7 +104,10 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
             _pulseSequence.Restart();
             return;
         }
-        _pulseSequence = new Sequence().Append(Transform.ScaleTo(1.2f, 0.15f)).Append(Transform.ScaleTo(0.8f, 0.15f)).Append(Transform.ScaleTo(1, 0.15f));
+        _pulseSequence = new Sequence()
+            .Append(Transform.ScaleTo(1.2f, 0.15f))
+            .Append(Transform.ScaleTo(0.8f, 0.15f))
+            .Append(Transform.ScaleTo(1, 0.15f));
         _pulseSequence.KeepWhenDone();
     }
 
@@ -117,7 +132,8 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
         }
         if (doShrinkOut)
         {
-            _endSequence.AppendCallback(() => CoreServices.Get<IAudioService>()?.PlaySFX(shrinkOutSFX, isStageSFX: false));
+            _endSequence.AppendCallback(() =>
+                CoreServices.Get<IAudioService>()?.PlaySFX(shrinkOutSFX, isStageSFX: false));
             _endSequence.Join(Transform.ScaleTo(0, LeaveDuration));
         }
         _endSequence.OnComplete(OnEndSequenceComplete);

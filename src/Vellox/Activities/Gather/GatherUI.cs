@@ -150,21 +150,31 @@ public sealed class GatherUI : Component, IUIElement
         foreach (var picture in _pictures) Objects.Destroy(picture.Object);
         _pictures.Clear();
         _icon.Enabled = count == 0;
-        float spacing = Math.Min(PictureSpacing, MaxPicturesWidth / Math.Max(1, count)), width = count * spacing + NumbersWidth + 2 * Padding;
+        float spacing = Math.Min(PictureSpacing, MaxPicturesWidth / Math.Max(1, count));
+        float width = count * spacing + NumbersWidth + 2 * Padding;
         for (int i = 0; i < count; i++)
         {
             var picture = Objects.Copy(_icon, _icon.Transform.Parent);
             picture.Object.KeepOutOfCopies();
             picture.Enabled = true;
-            picture.Rect.AnchoredPosition = new(Padding + (i + 0.5f) * spacing - width / 2, _icon.Rect.AnchoredPosition.Y);
+            float x = Padding + (i + 0.5f) * spacing - width / 2;
+            picture.Rect.AnchoredPosition = new(x, _icon.Rect.AnchoredPosition.Y);
             picture.Transform.LocalScale = new(PictureScale * spacing / PictureSpacing);
             _pictures.Add(picture);
         }
         _numbers.LocalScale = new(count == 0 ? 1 : NumbersScale);
-        _numbers.AnchoredPosition = new(count == 0 ? 0 : (width - NumbersWidth) / 2 - Padding - (_separatorText?.Rect.AnchoredPosition.X ?? 0) * NumbersScale, 0);
+        float numbersX = 0;
+        if (count != 0)
+        {
+            float separatorX = (_separatorText?.Rect.AnchoredPosition.X ?? 0) * NumbersScale;
+            numbersX = (width - NumbersWidth) / 2 - Padding - separatorX;
+        }
+        _numbers.AnchoredPosition = new(numbersX, 0);
         // Makes the background as wide as its content; the whole counter is as wide as _numbers.
         float margin = count == 0 ? 0 : (_numbers.Size.X - width) / 2;
-        (_backgroundRect.OffsetMin, _backgroundRect.OffsetMax) = (_backgroundRect.OffsetMin with { X = margin }, _backgroundRect.OffsetMax with { X = -margin });
+        var (offsetMin, offsetMax) = (_backgroundRect.OffsetMin, _backgroundRect.OffsetMax);
+        _backgroundRect.OffsetMin = offsetMin with { X = margin };
+        _backgroundRect.OffsetMax = offsetMax with { X = -margin };
         FillPictures(0);
         FitOccupiedArea();
     }
@@ -177,7 +187,11 @@ public sealed class GatherUI : Component, IUIElement
 
     /// <summary>Returns where the picture of an item is, relative to the parent of <see cref="Icon"/>.</summary>
     /// <remarks>The first item has the number 1.</remarks>
-    public Vector3 GetPicturePosition(int number) => number > 0 && number <= _pictures.Count ? _pictures[number - 1].Transform.LocalPosition : _icon!.Transform.LocalPosition;
+    public Vector3 GetPicturePosition(int number)
+    {
+        bool hasPicture = number > 0 && number <= _pictures.Count;
+        return hasPicture ? _pictures[number - 1].Transform.LocalPosition : _icon!.Transform.LocalPosition;
+    }
 
     private void FitOccupiedArea()
     {

@@ -76,8 +76,14 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     /// </remarks>
     private void Detect()
     {
-        if (CharacterInside is not { } character) (_initialPosition, _framesInside) = (null, 0);
-        else if ((_initialPosition is not { } initialPosition || Vector3.Distance(character.Position, initialPosition) >= MinStep) && ++_framesInside > HotspotFrames) OnHotspotEntered();
+        if (CharacterInside is not { } character)
+        {
+            (_initialPosition, _framesInside) = (null, 0);
+            return;
+        }
+        bool isReportable = _initialPosition is not { } initialPosition
+            || Vector3.Distance(character.Position, initialPosition) >= MinStep;
+        if (isReportable && ++_framesInside > HotspotFrames) OnHotspotEntered();
     }
 
     public void SetMarkerCanShow(bool canShow) => _floatingMarker.CanShow = canShow;
@@ -108,9 +114,17 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     /// <summary>Reports the player character even if it is already inside the hotspot.</summary>
     private void DetectAgain() => (_isDetecting, _initialPosition, _framesInside) = (true, null, 0);
 
-    private Transform? CharacterInside =>
-        _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } character
-        && _hotspot.EnterVolume.Refresh(_hotspot.Transform.Position, character.Transform, Vector3.Zero, 0) ? character.Transform : null;
+    private Transform? CharacterInside
+    {
+        get
+        {
+            if (_hotspot == null) return null;
+            var character = CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject?.Transform;
+            if (character is null) return null;
+            bool isInside = _hotspot.EnterVolume.Refresh(_hotspot.Transform.Position, character, Vector3.Zero, 0);
+            return isInside ? character : null;
+        }
+    }
 
     /// <summary>Raises <see cref="NPCSpotEntered"/>.</summary>
     /// <remarks>If another view covers the stage, waits until the stage is visible again.</remarks>

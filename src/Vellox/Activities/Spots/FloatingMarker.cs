@@ -53,28 +53,33 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
         }
         // While the NPC is off the screen, another marker at the edge of the screen may point to the NPC. So this one
         // is hidden.
-        if (!CanShow || UIService.IsAllHidden || !IsOnScreen(target.Position) && !IsOnScreen(worldPosition)) marker.SetActive(false);
+        bool isAllowed = CanShow && !UIService.IsAllHidden;
+        if (!isAllowed || !IsOnScreen(target.Position) && !IsOnScreen(worldPosition)) marker.SetActive(false);
         else if (!marker.ActiveSelf && (_secondsToShow -= Clock.Delta) <= 0)
         {
             _secondsToShow = SecondsToShow;
             marker.SetActive(true);
         }
-        var (bottom, top) = (gui.ScreenToWorld(onScreen), gui.ScreenToWorld(stageCamera.WorldToScreen(worldPosition + Vector3.UnitY)));
-        float size = Math.Min(Vector3.Distance(bottom, top) / unitsOfWholeSize, VisibilityChecks.IsCloseUp(stageCamera) ? MaxCloseUpSize : MaxSize);
+        var bottom = gui.ScreenToWorld(onScreen);
+        var top = gui.ScreenToWorld(stageCamera.WorldToScreen(worldPosition + Vector3.UnitY));
+        float maxSize = VisibilityChecks.IsCloseUp(stageCamera) ? MaxCloseUpSize : MaxSize;
+        float size = Math.Min(Vector3.Distance(bottom, top) / unitsOfWholeSize, maxSize);
         marker.Transform.LocalScale = new(size, size, 1);
         var half = new Vector2(HalfSize * size);
         var position = AvoidOverlaps(bottom.XY());
         float loweredBy = bottom.Y - position.Y;
         if (loweredBy > 0)
         {
-            var (sideOffset, loweredPosition) = (new Vector2(Math.Min(loweredBy, half.X) * SideOffsetFactor, 0), position);
+            var sideOffset = new Vector2(Math.Min(loweredBy, half.X) * SideOffsetFactor, 0);
+            var loweredPosition = position;
             position = AvoidOverlaps(loweredPosition + sideOffset);
             // No space to the right of the face, so try the left.
             if (position != loweredPosition + sideOffset) position = AvoidOverlaps(loweredPosition - sideOffset);
         }
         marker.Transform.Place(new(position, Depth), Quaternion.Identity);
 
-        Vector2 AvoidOverlaps(Vector2 point) => OnScreenMarker.AvoidOccupiedAreas(OnScreenMarker.ClampToScreen(point, half, gui), half);
+        Vector2 AvoidOverlaps(Vector2 point) =>
+            OnScreenMarker.AvoidOccupiedAreas(OnScreenMarker.ClampToScreen(point, half, gui), half);
     }
 
     private bool IsOnScreen(Vector3 point) =>

@@ -36,7 +36,11 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     private TreasureHuntItemSpawnData _itemSpawnData = null!;
 
     public TreasureHuntActivityManager(TrotlingProxy trotling)
-        : base(nameof(TreasureHuntActivityManager), nameof(EventTelemetry.EventPropertyValue.treasure_hunt), trotling, CoreServices.Get<ITreasureHuntService>()?.Container)
+        : base(
+            nameof(TreasureHuntActivityManager),
+            nameof(EventTelemetry.EventPropertyValue.treasure_hunt),
+            trotling,
+            CoreServices.Get<ITreasureHuntService>()?.Container)
     {
         var service = _treasureHuntService = CoreServices.Get<ITreasureHuntService>()!;
         _markerHintRevealTimer = new(this, 0);
@@ -73,8 +77,11 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         var spot = _treasureHuntService.AssetHelper.CreateNPCSpot()
             ?? throw new ArgumentException("The Starting point Reference does not have TreasureHuntStartPoint script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
-        spot.SetupHotspot(trotling.Object, s_hotspotLocation, SnapToGround(SpawnData.TrotlingSpawnPosition), SpawnData.TrotlingSpawnRotation);
-        (spot.ItemIcon, spot.ItemIntroVoiceover, spot.AssociatedItem) = (LostItem.Icon, LostItem.IntroVoiceover == null ? "" : LostItem.IntroVoiceover.ResourceName, Item);
+        var position = SnapToGround(SpawnData.TrotlingSpawnPosition);
+        spot.SetupHotspot(trotling.Object, s_hotspotLocation, position, SpawnData.TrotlingSpawnRotation);
+        spot.ItemIcon = LostItem.Icon;
+        spot.ItemIntroVoiceover = LostItem.IntroVoiceover == null ? "" : LostItem.IntroVoiceover.ResourceName;
+        spot.AssociatedItem = Item;
         PlaceItem();
         return spot;
     }
@@ -83,7 +90,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     /// <remarks>It is visible there before the hunt starts, but cannot be picked up yet.</remarks>
     private void PlaceItem()
     {
-        Item.PutDown(Container?.Transform, SnapToGround(_itemSpawnData.ItemSpawnPosition), _itemSpawnData.ItemSpawnRotation);
+        var position = SnapToGround(_itemSpawnData.ItemSpawnPosition);
+        Item.PutDown(Container?.Transform, position, _itemSpawnData.ItemSpawnRotation);
         Item.SetEnable(IsVisible);
     }
 

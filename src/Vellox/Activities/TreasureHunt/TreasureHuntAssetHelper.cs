@@ -22,9 +22,10 @@ public sealed class TreasureHuntAssetHelper() : QuestAssets<TreasureHuntAssetDat
     {
         foreach (var voiceover in data.Voiceovers)
             if (voiceover != null) _voiceoverResources[voiceover.ResourceName] = voiceover;
-        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), component => _markerTarget = component);
-        WhenLoaded<TreasureHuntNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), component => _hotspot = component);
-        WhenLoaded<MarkerTarget>(data.MarkerTargetSearchReference?.Instantiate(), component => MarkerTargetSearch = component);
+        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), marker => _markerTarget = marker);
+        WhenLoaded<TreasureHuntNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), spot => _hotspot = spot);
+        var searchMarker = data.MarkerTargetSearchReference?.Instantiate();
+        WhenLoaded<MarkerTarget>(searchMarker, marker => MarkerTargetSearch = marker);
     }
 
     public TreasureHuntNpcSpotHandler? CreateNPCSpot() => _hotspot == null ? null : Objects.Copy(_hotspot);

@@ -6,7 +6,9 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 /// Loads an item that an NPC can lose in a treasure hunt, and creates it below the ground, out of sight.
 /// </summary>
 public sealed class TreasureHuntDataLoader(TreasureHuntItemData data, Transform? parent)
-    : QuestItemLoader<TreasureItemController>(data.ItemReference!.Instantiate(new Vector3(0, -10, 0), Quaternion.Identity, parent), data.ItemIconTexture)
+    : QuestItemLoader<TreasureItemController>(
+        data.ItemReference!.Instantiate(new Vector3(0, -10, 0), Quaternion.Identity, parent),
+        data.ItemIconTexture)
 {
     /// <summary>Identifies the item in all stages. Saved in the save data.</summary>
     public string ItemID => data.ItemReference!.AssetGUID!;

@@ -103,7 +103,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
     {
         get
         {
-            if (field == null) field = _gameObjectLocator.GetNearest(TreasureHuntTags.TreasureHuntContainer, Vector3.Zero);
+            if (field != null) return field;
+            field = _gameObjectLocator.GetNearest(TreasureHuntTags.TreasureHuntContainer, Vector3.Zero);
             return field;
         }
     }

@@ -50,7 +50,11 @@ public sealed class TreasureItemController : Component, IApproachTarget
     protected override void OnWake()
     {
         if (_treasureHalo != null) _initialHaloScale = _treasureHalo.Transform.LocalScale;
-        if (_treasureObject != null) (_initialTreasurePosition, _initialTreasureRotation) = (_treasureObject.Transform.LocalPosition, _treasureObject.Transform.LocalEuler);
+        if (_treasureObject != null)
+        {
+            _initialTreasurePosition = _treasureObject.Transform.LocalPosition;
+            _initialTreasureRotation = _treasureObject.Transform.LocalEuler;
+        }
         if (_activationHotspot != null)
         {
             (_enterRange, _startRange) = (_activationHotspot.EnterVolume.Range, _activationHotspot.StartVolume.Range);

@@ -160,7 +160,9 @@ public sealed class FollowThrough : Component
             var goalVelocity = (goal - _lastGoal) / delta;
             if (isPlaced || _lastGoal == default) (_offset, _velocity, goalVelocity) = (default, default, default);
             _lastGoal = goal;
-            _velocity -= (_offset * Frequency * Frequency + (_velocity - goalVelocity) * (2 * Damping * Frequency)) * delta;
+            var pull = _offset * Frequency * Frequency;
+            var friction = (_velocity - goalVelocity) * (2 * Damping * Frequency);
+            _velocity -= (pull + friction) * delta;
             _offset += (_velocity - goalVelocity) * delta;
             var direction = goal - bone.Position;
             bone.Rotation = Quaternion.Normalize(Limit(Maths.FromTo(direction, direction + _offset)) * bone.Rotation);
@@ -229,7 +231,8 @@ public sealed class FollowThrough : Component
             {
                 // A standing character can move a hoof over the ground on purpose, for example to dig. Only the turn of
                 // its body must not move the hoof.
-                var animatedMovement = (animated - _lastAnimated).WithY(0) - (motion.IsWalking ? default : motion.Movement);
+                var bodyMovement = motion.IsWalking ? default : motion.Movement;
+                var animatedMovement = (animated - _lastAnimated).WithY(0) - bodyMovement;
                 bool isOnlyTurning = motion.IsStanding || motion.IsOnSpot;
                 _offset -= isOnlyTurning ? turnVelocity * motion.Delta : animatedMovement;
                 float restLimit = turnSpeed > 0.05f ? MaxTwist : MaxRest;
@@ -252,7 +255,8 @@ public sealed class FollowThrough : Component
             float duration = Math.Clamp(2 * MaxTwist / Math.Max(turnSpeed, 1e-3f), MinStepTime, MaxStepTime);
             _progress = Math.Min(1, _progress + delta / duration);
             var landing = animated + Shorten(turnVelocity * (duration * (1.5f - _progress)));
-            _offset = (Vector3.Lerp(_stepStart, landing, _progress * _progress * (3 - 2 * _progress)) - animated).WithY(0);
+            float smoothProgress = _progress * _progress * (3 - 2 * _progress);
+            _offset = (Vector3.Lerp(_stepStart, landing, smoothProgress) - animated).WithY(0);
             return StepHeight * MathF.Sin(MathF.PI * _progress);
         }
 

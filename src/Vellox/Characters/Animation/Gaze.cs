@@ -27,7 +27,8 @@ public sealed class Gaze : Component
     /// <summary>Runs after the animation, because the rotation is added to the animated pose.</summary>
     protected override void LateUpdate()
     {
-        if (_neck == null || _head == null || Goal is null && Math.Abs(_yaw) + Math.Abs(_pitch) < MinVisibleAngle) return;
+        if (_neck == null || _head == null) return;
+        if (Goal is null && Math.Abs(_yaw) + Math.Abs(_pitch) < MinVisibleAngle) return;
         var (targetYaw, targetPitch) = Goal is { } goal ? AnglesTo(goal) : default;
         float share = 1 - MathF.Exp(-6 * Clock.Delta);
         _yaw += (targetYaw - _yaw) * share;
@@ -43,7 +44,9 @@ public sealed class Gaze : Component
     private (float Yaw, float Pitch) AnglesTo(Vector3 point)
     {
         var direction = Transform.DirectionToLocal(point - _head!.Position);
-        float heading = MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees, elevation = MathF.Atan2(direction.Y, new Vector2(direction.X, direction.Z).Length()) * Maths.ToDegrees;
+        float distance = new Vector2(direction.X, direction.Z).Length();
+        float heading = MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees;
+        float elevation = MathF.Atan2(direction.Y, distance) * Maths.ToDegrees;
         return (Math.Clamp(heading, -MaxYaw, MaxYaw), Math.Clamp(elevation, -MaxPitch, MaxPitch));
     }
 

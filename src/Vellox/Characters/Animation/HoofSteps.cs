@@ -30,11 +30,13 @@ public sealed class HoofSteps : Component
     public void OnHoofDown()
     {
         var origin = Transform.Position + new Vector3(0, RayHeight, 0);
-        if (!Physics.Raycast(new Ray(origin, -Vector3.UnitY), out var hit, RayHeight * 2, Layers.Mask("Terrain"), TriggerMode.Ignore)) return;
+        var down = new Ray(origin, -Vector3.UnitY);
+        if (!Physics.Raycast(down, out var hit, RayHeight * 2, Layers.Mask("Terrain"), TriggerMode.Ignore)) return;
         int surface = SurfaceAt(hit);
         foreach (var sound in _sounds)
         {
-            if (sound.Clips.Length == 0 || sound.Surface >= 0 && sound.Surface != surface || !hit.Collider.Name.StartsWith(sound.Ground, StringComparison.Ordinal)) continue;
+            if (sound.Clips.Length == 0 || sound.Surface >= 0 && sound.Surface != surface) continue;
+            if (!hit.Collider.Name.StartsWith(sound.Ground, StringComparison.Ordinal)) continue;
             Play(sound.Clips);
             return;
         }
@@ -54,7 +56,8 @@ public sealed class HoofSteps : Component
     /// </summary>
     private static int SurfaceAt(Hit hit)
     {
-        if (hit.Collider.Object.InChildren<MeshFilter>() is not { SharedMesh: { } mesh } filter || mesh.Uv2.Length != mesh.VertexCount) return -1;
+        if (hit.Collider.Object.InChildren<MeshFilter>() is not { SharedMesh: { } mesh } filter) return -1;
+        if (mesh.Uv2.Length != mesh.VertexCount) return -1;
         var position = filter.Transform.ToLocal(hit.Point);
         var (vertices, surfaces) = (mesh.Vertices, mesh.Uv2);
         int nearest = 0;

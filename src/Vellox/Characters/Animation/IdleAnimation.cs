@@ -67,7 +67,9 @@ public sealed class IdleAnimation : CharacterAnimation
         _lastIdleIndex = Dice.Range(0, _maxIdleAnimations);
         SetIdleParameters(_lastIdleIndex, _idleTriggerParameter);
         // Only the active character makes a sound.
-        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<CharacterAnimator>()?.MainAnimator == body && FindSound(_lastIdleIndex) is { } sound)
+        var activeCharacter = CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+        bool isActive = activeCharacter?.GetCachedComponent<CharacterAnimator>()?.MainAnimator == body;
+        if (isActive && FindSound(_lastIdleIndex) is { } sound)
             CoreServices.Get<IAudioService>()?.PlaySFX(sound, isStageSFX: true);
         DelayCall.ByOneFrame(() => SetIdleParameters(-1, null));
         _idleCleared = false;
@@ -75,7 +77,8 @@ public sealed class IdleAnimation : CharacterAnimation
 
     private void SetIdleParameters(int index, AnimatorParameter? trigger)
     {
-        foreach (var animator in (IEnumerable<Animator?>)[MainBodyAnimator, .. BodyPartsAnimators ?? [], .. _customIdleObjects])
+        Animator?[] animators = [MainBodyAnimator, .. BodyPartsAnimators ?? [], .. _customIdleObjects];
+        foreach (var animator in animators)
         {
             if (animator == null) continue;
             animator.SetInt(_idleBreakParameter, index);

@@ -28,8 +28,8 @@ public sealed class LocomotionAnimation : CharacterAnimation
     {
         if (_agent == null) return;
         // A disabled agent has no destination. Other code may be moving the character, for example up to a seat.
-        if (_agent.Enabled && _previousSpeedRatio >= _brakeSpeedThreshold && MainBodyAnimator is { } body && MovementChecks.IsBehind(Transform, _agent.Destination, _rearArcAngle)
-            && !MovementChecks.IsInOrEntering(body, _brakeStateName)) body.SetTrigger(_brakeParameter);
+        bool mayBrake = _agent.Enabled && _previousSpeedRatio >= _brakeSpeedThreshold;
+        if (mayBrake && MovementChecks.IsBehind(Transform, _agent.Destination, _rearArcAngle)) Brake();
 
         float ratio = _agent.Speed > 0 ? _agent.Velocity.Length() / _agent.Speed : 0;
         if (MainBodyAnimator is { } mainBody) SetParameters(mainBody, ratio);
@@ -40,6 +40,12 @@ public sealed class LocomotionAnimation : CharacterAnimation
             foreach (var item in _idleAnimation.CustomIdleObjects)
                 if (item != null) item.SetFloat(_speedParameter, ratio);
         _previousSpeedRatio = ratio;
+    }
+
+    private void Brake()
+    {
+        if (MainBodyAnimator is not { } body) return;
+        if (!MovementChecks.IsInOrEntering(body, _brakeStateName)) body.SetTrigger(_brakeParameter);
     }
 
     private void SetParameters(Animator animator, float ratio)

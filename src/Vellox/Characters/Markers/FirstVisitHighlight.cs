@@ -18,7 +18,8 @@ public sealed class FirstVisitHighlight : Component
     {
         if (LocationNotifications.IsVisited(_locationID)) return;
         Object.InParents<Marker>()?.Enlarge(Scale);
-        _pulse = Transform.ScaleTo(Transform.LocalScale * PulseScale, PulseDuration).Ease(Ease.InOutSine).Loops(-1, LoopKind.Yoyo);
+        var growth = Transform.ScaleTo(Transform.LocalScale * PulseScale, PulseDuration);
+        _pulse = growth.Ease(Ease.InOutSine).Loops(-1, LoopKind.Yoyo);
     }
 
     protected override void OnDestroyed() => _pulse?.Kill();

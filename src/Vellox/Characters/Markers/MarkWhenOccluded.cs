@@ -18,6 +18,7 @@ public sealed class MarkWhenOccluded : Component
     {
         if ((_timeToNextCheck -= Clock.Delta) > 0) return;
         _timeToNextCheck = CheckInterval;
-        _target.IsMarkedOnScreen = VisibilityChecks.IsOccluded(s_bounds with { Center = Transform.Position + s_bounds.Center }, Transform.Parent ?? Transform);
+        var bounds = s_bounds with { Center = Transform.Position + s_bounds.Center };
+        _target.IsMarkedOnScreen = VisibilityChecks.IsOccluded(bounds, Transform.Parent ?? Transform);
     }
 }

@@ -39,8 +39,8 @@ public sealed class MarkerTarget : Component, IMarkerTarget
 
     protected override void OnEnabled()
     {
-        if (OffMarker == null) _offScreenHandle = Load<OffScreenMarker>(_offScreenMarkerAssetReference, marker => (OffMarker = marker).ChangeIcon(_offScreenIcon));
-        if (OnMarker == null) _onScreenHandle = Load<OnScreenMarker>(_onScreenMarkerAssetReference, marker => (OnMarker = marker).ChangeIcon(_onScreenIcon));
+        if (OffMarker == null) _offScreenHandle = Load<OffScreenMarker>(_offScreenMarkerAssetReference, UseOffMarker);
+        if (OnMarker == null) _onScreenHandle = Load<OnScreenMarker>(_onScreenMarkerAssetReference, UseOnMarker);
         if (_isActiveOnEnable) IsMarkersActive = true;
     }
 
@@ -51,10 +51,23 @@ public sealed class MarkerTarget : Component, IMarkerTarget
         (OffMarker, OnMarker, _offScreenHandle, _onScreenHandle) = (null, null, null, null);
     }
 
+    private void UseOffMarker(OffScreenMarker marker)
+    {
+        OffMarker = marker;
+        marker.ChangeIcon(_offScreenIcon);
+    }
+
+    private void UseOnMarker(OnScreenMarker marker)
+    {
+        OnMarker = marker;
+        marker.ChangeIcon(_onScreenIcon);
+    }
+
     private Handle<SceneObject>? Load<T>(AssetReference? template, Action<T> assign) where T : Marker =>
         template is not { KeyIsValid: true } ? null : template.Instantiate(Transform).WhenLoaded(instance =>
         {
-            var marker = instance.KeepOutOfCopies().Get<T>() ?? throw new MissingComponentException(instance, typeof(T));
+            var marker = instance.KeepOutOfCopies().Get<T>();
+            if (marker is null) throw new MissingComponentException(instance, typeof(T));
             marker.MarkerTarget = this;
             assign(marker);
         });
@@ -75,7 +88,8 @@ public sealed class MarkerTarget : Component, IMarkerTarget
     internal static bool IsOffScreen(Vector3 position, Camera camera)
     {
         var (screenPosition, screen) = (camera.WorldToScreen(position), Display.Main.RenderingSize);
-        return screenPosition.X < 0 || screenPosition.Y < 0 || screenPosition.X > screen.X || screenPosition.Y > screen.Y;
+        if (screenPosition.X < 0 || screenPosition.Y < 0) return true;
+        return screenPosition.X > screen.X || screenPosition.Y > screen.Y;
     }
 
     private static void Show(Marker? marker, bool isVisible)

@@ -59,8 +59,9 @@ public class MarkerVisuals : Component
     {
         var renderer = _markerArrowRenderer != null ? _markerArrowRenderer : _markerRenderer;
         if (renderer == null) return Vector3.Zero;
+        if (renderer.DrawnMesh is not { } mesh) return Vector3.Zero;
         // WorldBounds can't be used here, because it is empty while the renderer is inactive.
-        var extents = renderer.DrawnMesh is { } mesh ? mesh.Bounds.Transformed(renderer.Transform.LocalToWorld).Extents : Vector3.Zero;
+        var extents = mesh.Bounds.Transformed(renderer.Transform.LocalToWorld).Extents;
         var scale = Display.Main.RenderingSize / _baseResolution;
         return extents * new Vector3(scale, 1);
     }

@@ -24,7 +24,14 @@ internal static class VisibilityChecks
     /// centre.
     /// </summary>
     /// <remarks>Each point is relative to the centre of the object, as a fraction of the object's size.</remarks>
-    private static readonly Vector3[] s_points = [new(-0.4f, -0.4f, 0), new(0.4f, -0.4f, 0), new(-0.4f, 0.4f, 0), new(0.4f, 0.4f, 0), default];
+    private static readonly Vector3[] s_points =
+    [
+        new(-0.4f, -0.4f, 0),
+        new(0.4f, -0.4f, 0),
+        new(-0.4f, 0.4f, 0),
+        new(0.4f, 0.4f, 0),
+        default
+    ];
     private static readonly LayerMask s_ground = Layers.Mask("Terrain");
     private static readonly Hit[] s_hits = new Hit[16];
 

@@ -69,13 +69,16 @@ public sealed class CharacterButton : UIElementBehaviour
 public sealed class CharacterButtonComparer : IComparer<CharacterButton>
 {
     private readonly List<string> _characterOrder = ["Tansy", "Garrow", "Wrenna", "Brisa", "Coralie"];
-    private readonly PredicateComparer<CharacterButton> _comparer = new(static button => button.CharacterID == CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
+    private readonly PredicateComparer<CharacterButton> _comparer = new(IsOfActiveCharacter);
 
     public int Compare(CharacterButton? x, CharacterButton? y)
     {
         int order = _comparer.Compare(x, y);
         return order != 0 || ReferenceEquals(x, y) ? order : OrderOf(x!).CompareTo(OrderOf(y!));
     }
+
+    private static bool IsOfActiveCharacter(CharacterButton button) =>
+        button.CharacterID == CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID;
 
     private int OrderOf(CharacterButton button) =>
         _characterOrder.IndexOf(button.CharacterID) is >= 0 and var index ? index : int.MaxValue;

@@ -226,7 +226,11 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         if (ActiveCharacter is not null || _hops is { IsAlive: true }) return;
         _timeToNextHop = HopInterval;
         _hops = new();
-        for (int i = 0; i < _buttons.Count; i++) _hops.Insert(i * HopDelay, _buttons[i].Transform.JumpLocalTo(_buttons[i].Transform.LocalPosition, HopHeight, 1, HopDuration));
+        for (int i = 0; i < _buttons.Count; i++)
+        {
+            var button = _buttons[i].Transform;
+            _hops.Insert(i * HopDelay, button.JumpLocalTo(button.LocalPosition, HopHeight, 1, HopDuration));
+        }
     }
 
     private void OnGroundTouched()
@@ -251,7 +255,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         // Ignore taps while the tray collapses, because its buttons move past the finger.
         // Also ignore taps for a moment after a character switch: the buttons have a new order, and the tray may expand
         // again at once to highlight a character.
-        else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _tapsBlockedUntil) TapDebounce.Once(button, () => Select(button.CharacterID));
+        else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _tapsBlockedUntil)
+            TapDebounce.Once(button, () => Select(button.CharacterID));
     }
 
     private void Select(string characterId)

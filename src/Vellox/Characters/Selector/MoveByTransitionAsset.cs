@@ -16,7 +16,11 @@ public class MoveByTransitionAsset : TransitionAsset
     public override void StartTransition()
     {
         _tweener?.Kill(complete: true);
-        if (Subject is Transform subject && subject != null) _tweener = subject.MoveLocalTo(subject.LocalPosition + _moveAmount, Duration).Delay(Delay).Ease(_easeType).OnComplete(OnStopped);
+        if (Subject is Transform subject && subject != null)
+        {
+            var move = subject.MoveLocalTo(subject.LocalPosition + _moveAmount, Duration);
+            _tweener = move.Delay(Delay).Ease(_easeType).OnComplete(OnStopped);
+        }
         OnStarted();
     }
 

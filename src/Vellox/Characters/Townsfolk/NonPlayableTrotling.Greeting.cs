@@ -35,7 +35,10 @@ public sealed partial class NonPlayableTrotling
         if (!IsPlayerBusy && !ReminderLimit.IsReached && !VoiceoverManager.Instance.IsPlaying) _speech?.StartSpeaking();
     }
 
-    private static bool IsPlayerBusy => !StageVisibility.CanPlayVoiceover || CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
+    private static bool IsPlayerBusy =>
+        !StageVisibility.CanPlayVoiceover
+        || CharacterUtilities.IsControlsLocked
+        || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
 
     /// <summary>
     /// Starts the cooldown when the greeting is audible, not when it is requested. If another voiceover has prevented

@@ -108,7 +108,8 @@ public sealed partial class NonPlayableTrotling : Component
         int count = Physics.OverlapSphere(Transform.Position, SeatSearchRadius, Physics.DefaultMask, s_colliderBuffer);
         for (int i = 0; i < count; i++)
         {
-            if (s_colliderBuffer[i].Object.Get<ISeat>() is not { } seat || !seat.TryAnchorNpc(_root != null ? _root : Transform, out _anchorTrigger)) continue;
+            if (s_colliderBuffer[i].Object.Get<ISeat>() is not { } seat) continue;
+            if (!seat.TryAnchorNpc(_root != null ? _root : Transform, out _anchorTrigger)) continue;
             _isLookingForAnchor = false;
             seat.Destroyed -= EnableAnchorSearch;
             seat.Destroyed += EnableAnchorSearch;

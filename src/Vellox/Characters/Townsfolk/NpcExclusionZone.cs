@@ -30,9 +30,16 @@ public sealed class NpcExclusionZone : Component
     /// <remarks>Ignores zones that contain the start of the path, so that an NPC can walk out of them.</remarks>
     public static bool IsCrossedBy(NavigationPath path)
     {
+        if (path.Corners.Count == 0) return false;
         foreach (var zone in s_all)
+        {
+            if (zone.Covers(path.Corners[0])) continue;
             for (int i = 1; i < path.Corners.Count; i++)
-                if (!zone.Covers(path.Corners[0]) && zone.Covers(Nearest(path.Corners[i - 1], path.Corners[i], zone.Transform.Position))) return true;
+            {
+                var nearest = Nearest(path.Corners[i - 1], path.Corners[i], zone.Transform.Position);
+                if (zone.Covers(nearest)) return true;
+            }
+        }
         return false;
     }
 

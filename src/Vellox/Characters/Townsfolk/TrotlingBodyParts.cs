@@ -17,7 +17,9 @@ public sealed class Wings : Component
 /// <summary>
 /// A body part whose colours can be changed: a colour ramp maps the light and dark areas of its wool to other colours.
 /// </summary>
-public abstract class TrotlingBodyPart<T, TSettings> : CharacterBodyPart<T, TSettings> where T : Component where TSettings : TrotlingBodyPartSettings, new()
+public abstract class TrotlingBodyPart<T, TSettings> : CharacterBodyPart<T, TSettings>
+    where T : Component
+    where TSettings : TrotlingBodyPartSettings, new()
 {
     private static readonly int s_colorRampId = Material.PropertyId("_ColorRampTex");
 

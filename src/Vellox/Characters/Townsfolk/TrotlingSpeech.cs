@@ -55,7 +55,12 @@ public sealed class TrotlingSpeech
     {
         if (_isSpeaking || _voice.GetVoiceover() is not { } voiceover) return;
         (_isSpeaking, _voiceover, TopicImage) = (true, voiceover, _voice.TopicImage);
-        _manager.Play(voiceover, onStart: _onVoiceoverStarted, onEnd: _onVoiceoverStopped, onInterrupt: _onVoiceoverStopped, onIgnore: _onVoiceoverIgnored);
+        _manager.Play(
+            voiceover,
+            onStart: _onVoiceoverStarted,
+            onEnd: _onVoiceoverStopped,
+            onInterrupt: _onVoiceoverStopped,
+            onIgnore: _onVoiceoverIgnored);
     }
 
     /// <summary>

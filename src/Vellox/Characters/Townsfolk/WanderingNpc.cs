@@ -100,8 +100,8 @@ public sealed class WanderingNpc : Component
         _agent!.IsStopped = isAttending;
         if (isAttending) TurnTo(player!.Transform.Position);
         _blockedTime = isAttending || _agent.Velocity.LengthSquared() > 0.01f ? 0 : _blockedTime + Clock.Delta;
-        if (_blockedTime > MaxWaitTime || isAttending && !HasSpace || IsEnteringExclusionZone() || IsWalkingInto(player))
-            _agent.ClearPath();
+        bool isStuck = _blockedTime > MaxWaitTime || isAttending && !HasSpace;
+        if (isStuck || IsEnteringExclusionZone() || IsWalkingInto(player)) _agent.ClearPath();
     }
 
     /// <summary>
@@ -463,8 +463,8 @@ public sealed class WanderingNpc : Component
     {
         target = default;
         var offset = (Transform.Position - player.Transform.Position) with { Y = 0 };
-        if (_attentionTime < MaxAttentionTime || _timeSinceStepAside < StepAsideInterval || offset.Length() > MinDistance)
-            return false;
+        if (_attentionTime < MaxAttentionTime || _timeSinceStepAside < StepAsideInterval) return false;
+        if (offset.Length() > MinDistance) return false;
         var rotation = Maths.Rotation(Dice.Pick(s_sideAngles), Vector3.UnitY);
         target = player.Transform.Position + Vector3.Transform(offset.Normalized(), rotation) * FaceToFace;
         return true;

@@ -8,7 +8,8 @@ namespace Kestry.Vellox.UI.Carousel;
 /// <see cref="_dragZone"/>.
 /// All other events are passed on to the tile and the tray.
 /// </remarks>
-public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEndDragHandler, IPointerDownHandler, IPointerUpHandler
+public sealed class KUIDragOut : Component,
+    IBeginDragHandler, IDragHandler, IEndDragHandler, IPointerDownHandler, IPointerUpHandler
 {
     [Authored] private bool _dragByHolding = true;
     /// <summary>Seconds.</summary>
@@ -127,8 +128,12 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     internal static bool IsPointerInRect(LayoutRect rect, Camera? camera, Vector2 point) =>
         LayoutRect.ScreenToLocal(rect, point, camera, out var localPoint) && rect.Rect.Contains(localPoint);
 
-    private bool IsDraggedByDistance(PointerEvent e, Vector2 start) =>
-        _dragByDistance && (e.Position - start) / (Object.InParents<Canvas>()?.PixelsPerUnit ?? 1) is var distance && IsFarEnough(distance.X, _dragDistance.X) && IsFarEnough(distance.Y, _dragDistance.Y);
+    private bool IsDraggedByDistance(PointerEvent e, Vector2 start)
+    {
+        if (!_dragByDistance) return false;
+        var distance = (e.Position - start) / (Object.InParents<Canvas>()?.PixelsPerUnit ?? 1);
+        return IsFarEnough(distance.X, _dragDistance.X) && IsFarEnough(distance.Y, _dragDistance.Y);
+    }
 
     private static bool IsFarEnough(float distance, float minimum) =>
         minimum == 0 || MathF.Abs(distance) >= MathF.Abs(minimum) && distance * minimum > 0;

@@ -120,9 +120,12 @@ public class KUIDropZone : Component, IDropZone
     /// Returns whether a touch is over the drop zone. If the zone has slid in under the finger, the touch doesn't count
     /// until the finger has left the zone once.
     /// </summary>
-    public bool IsTarget(TouchEvent touch) =>
-        !_earlyTouches.Contains(touch.FingerId) && Transform is LayoutRect rect
-        && LayoutRect.ScreenToLocal(rect, touch.Position, Object.InParents<Canvas>()?.Root.Camera, out var localPoint) && rect.Rect.Contains(localPoint);
+    public bool IsTarget(TouchEvent touch)
+    {
+        if (_earlyTouches.Contains(touch.FingerId) || Transform is not LayoutRect rect) return false;
+        var camera = Object.InParents<Canvas>()?.Root.Camera;
+        return LayoutRect.ScreenToLocal(rect, touch.Position, camera, out var point) && rect.Rect.Contains(point);
+    }
 
     /// <summary>Searches the objects under the touch for the one that is being dragged.</summary>
     /// <remarks>Returns null if there is none.</remarks>
@@ -130,7 +133,10 @@ public class KUIDropZone : Component, IDropZone
     {
         if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return null;
         foreach (var hit in hits)
-            if (hit.ColliderTransform is { } target && target != null && target.Object.Get<IDraggable>() is { IsHeld: true } item) return item;
+        {
+            if (hit.ColliderTransform is not { } target || target == null) continue;
+            if (target.Object.Get<IDraggable>() is { IsHeld: true } item) return item;
+        }
         return null;
     }
 }

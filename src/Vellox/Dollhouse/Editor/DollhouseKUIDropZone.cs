@@ -66,7 +66,11 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     public static Sequence CreatePulseScaleSequence(Transform transform, float scale, float duration, float delay)
     {
         var pulse = new Sequence();
-        pulse.Append(transform.ScaleTo(new Vector3(scale), duration / 2)).Append(transform.ScaleTo(Vector3.One, duration / 2)).AppendInterval(delay).Loops(-1);
+        pulse
+            .Append(transform.ScaleTo(new Vector3(scale), duration / 2))
+            .Append(transform.ScaleTo(Vector3.One, duration / 2))
+            .AppendInterval(delay)
+            .Loops(-1);
         return pulse;
     }
 

@@ -8,7 +8,8 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// the button scrolls the tray.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
-public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExitHandler, IPointerUpHandler, IDragHandler, IBeginDragHandler, IEndDragHandler
+public sealed class EditBarButton : Component,
+    IPointerDownHandler, IPointerExitHandler, IPointerUpHandler, IDragHandler, IBeginDragHandler, IEndDragHandler
 {
     [Authored] private SceneObject? _counterBacking = null;
     [Authored] private Text? _counterText = null, _debugIDText = null;

@@ -24,7 +24,8 @@ public sealed class EditBarTabButton : Component
 
     public event Action<EditBarTabButton>? ButtonPressed;
 
-    public KUICarousel Carousel => _carousel ??= Array.Find(Transform.Parent!.Object.AllInChildren<KUICarousel>(inactive: true), tray => tray.Id == _tray)
+    public KUICarousel Carousel => _carousel ??=
+        Array.Find(Transform.Parent!.Object.AllInChildren<KUICarousel>(inactive: true), tray => tray.Id == _tray)
         ?? throw new InvalidOperationException($"{Object.Name}: the bar has no tray with the ID \"{_tray}\". Check the field \"_tray\" of the tab.");
     public string TabInventoryId => Carousel.Settings!.CollectionId;
     public float ColorRampValue => _colorRampValue;

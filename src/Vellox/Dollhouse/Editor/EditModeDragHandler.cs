@@ -69,8 +69,12 @@ public sealed class EditModeDragHandler : Component, ITouchable
     }
 
     /// <summary>Returns the point of the room's floor at this screen position, or null if there is none.</summary>
-    public static Vector3? GetTouchWorldPosition(Vector2 touchPosition) =>
-        Camera.Main is { } camera && Physics.Raycast(camera.ScreenRay(touchPosition), out var hit, mask: s_floorMask) ? hit.Point : null;
+    public static Vector3? GetTouchWorldPosition(Vector2 touchPosition)
+    {
+        if (Camera.Main is not { } camera) return null;
+        bool isOverFloor = Physics.Raycast(camera.ScreenRay(touchPosition), out var hit, mask: s_floorMask);
+        return isOverFloor ? hit.Point : null;
+    }
 
     public bool OnTouchBegan(TouchEvent touch) => true;
 

@@ -76,7 +76,8 @@ public sealed class EditModePropDragHandler : Component
         proxy.Transform.Position = FindFloor(camera, touch.Position);
         // Simulate a touch that begins at the foot of the prop and then moves to the current position of the finger.
         // This puts the foot under the finger.
-        prop.SimulateOnTouchBegan(touch with { Position = camera.WorldToScreen(proxy.Transform.Position).XY(), Phase = TouchPhase.Began });
+        var foot = camera.WorldToScreen(proxy.Transform.Position).XY();
+        prop.SimulateOnTouchBegan(touch with { Position = foot, Phase = TouchPhase.Began });
         prop.SimulateOnTouchMoved(touch);
         (carried.Prop, carried.LastMove) = (prop, touch);
         if (prop.Get<ICharacter>() is { } character) SetPlayerCharacter(character);

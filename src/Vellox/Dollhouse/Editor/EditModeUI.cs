@@ -128,7 +128,11 @@ public sealed class EditModeUI : Component
         SimulateTabChange(FurnitureTabInventoryId);
         if (Tutorial is { } tutorial)
         {
-            tutorial.DefineTrayPositions(_animator!.TrayCentreTarget, _animator.TrayDragOutTarget, _animator.EditButtonCentreTarget, _animator.TextureTabCentreTarget);
+            tutorial.DefineTrayPositions(
+                _animator!.TrayCentreTarget,
+                _animator.TrayDragOutTarget,
+                _animator.EditButtonCentreTarget,
+                _animator.TextureTabCentreTarget);
             tutorial.FtuxComplete += OnFtuxComplete;
         }
         BeginClosed();

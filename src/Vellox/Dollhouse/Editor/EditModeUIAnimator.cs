@@ -59,7 +59,11 @@ public sealed class EditModeUIAnimator : Component
             SetupCurrentBar();
             _editBarPanel!.Show(null, isInstant);
         }
-        else _editBarPanel!.Hide(editButtonIn ? CloseTrays : null, isInstant);              // trays are not closed during a drag, so that their icons stay loaded
+        else
+        {
+            // Trays are not closed during a drag, so that their icons stay loaded.
+            _editBarPanel!.Hide(editButtonIn ? CloseTrays : null, isInstant);
+        }
         Slide(_cancelPanel!, cancelIn);
         if (editButtonIn) _editButtonBadge!.Refresh();
         Slide(_editButtonPanel!, editButtonIn);

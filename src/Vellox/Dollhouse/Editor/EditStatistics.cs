@@ -37,8 +37,19 @@ internal sealed class EditStatistics
 
     public void Report(IDollhouseService room)
     {
-        EventTelemetry.CloseRoomEdit(nameof(EventValue.livingroom), (int)(Clock.Time - _startTime), Placed(EventValue.furniture), Placed(EventValue.decoration), Placed(EventValue.texture), Placed(EventValue.character),
-            Removed(EventValue.character), Removed(EventValue.furniture), Removed(EventValue.decoration), room.GetFurnitureCount(), room.GetDecorCount(), room.GetPaintedCount());
+        EventTelemetry.CloseRoomEdit(
+            nameof(EventValue.livingroom),
+            (int)(Clock.Time - _startTime),
+            Placed(EventValue.furniture),
+            Placed(EventValue.decoration),
+            Placed(EventValue.texture),
+            Placed(EventValue.character),
+            Removed(EventValue.character),
+            Removed(EventValue.furniture),
+            Removed(EventValue.decoration),
+            room.GetFurnitureCount(),
+            room.GetDecorCount(),
+            room.GetPaintedCount());
         foreach (var (id, kind) in _newPlacedItems)
         {
             SaveManager.Instance.Save(KeyOf(id), kind.ToString());
@@ -53,7 +64,13 @@ internal sealed class EditStatistics
         into[kind] = into.GetValueOrDefault(kind) + 1;
     private static string KeyOf(string id) => id.ToUpperInvariant() + ItemPlacementExtension;
 
-    private static EventValue? KindOf(string id) =>
-        id.StartsWith("Character", StringComparison.Ordinal) ? EventValue.character : id.StartsWith("Furniture", StringComparison.Ordinal) ? EventValue.furniture
-        : id.StartsWith("Decor", StringComparison.Ordinal) ? EventValue.decoration : id.StartsWith("Colour", StringComparison.Ordinal) || id.StartsWith("T_Pattern", StringComparison.Ordinal) ? EventValue.texture : null;
+    private static EventValue? KindOf(string id)
+    {
+        if (HasPrefix("Character")) return EventValue.character;
+        if (HasPrefix("Furniture")) return EventValue.furniture;
+        if (HasPrefix("Decor")) return EventValue.decoration;
+        return HasPrefix("Colour") || HasPrefix("T_Pattern") ? EventValue.texture : null;
+
+        bool HasPrefix(string prefix) => id.StartsWith(prefix, StringComparison.Ordinal);
+    }
 }

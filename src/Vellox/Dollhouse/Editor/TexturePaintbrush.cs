@@ -39,7 +39,9 @@ public sealed class TexturePaintbrush : Component
     public void MoveTo(TouchEvent touch)
     {
         var brush = (LayoutRect)Transform;
-        if (LayoutRect.ScreenToLocal(brush.ParentRect!, touch.Position, Object.InParents<Canvas>()!.Root.Camera, out var localPoint)) brush.LocalPosition = new(localPoint, 0);
+        var camera = Object.InParents<Canvas>()!.Root.Camera;
+        if (LayoutRect.ScreenToLocal(brush.ParentRect!, touch.Position, camera, out var localPoint))
+            brush.LocalPosition = new(localPoint, 0);
         if (EditModeDragHandler.GetTouchWorldPosition(touch.Position) is { } floor)
             CameraTargetTransform.Position = floor;
         SetInDropZone(Mode == PaintMode.Painting && _dropZone!.IsTarget(touch));

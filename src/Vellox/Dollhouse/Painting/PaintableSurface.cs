@@ -43,7 +43,11 @@ public sealed class PaintableSurfaceTarget : PaintableTarget, IPaintable
 /// <summary>Represents a wall or a floor while it is not loaded, and saves its pattern.</summary>
 public sealed class PaintableSurfaceProxy : GameObjectProxy<PaintableSurfaceProxyData>
 {
-    public AssetReference? PaintTextureAssetReference { get => Data.PaintTextureAssetReference; set => Data.PaintTextureAssetReference = value; }
+    public AssetReference? PaintTextureAssetReference
+    {
+        get => Data.PaintTextureAssetReference;
+        set => Data.PaintTextureAssetReference = value;
+    }
 
     protected override void OnInstanceCreated(object instance)
     {

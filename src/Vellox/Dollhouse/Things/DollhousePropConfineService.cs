@@ -74,7 +74,11 @@ public sealed class DollhousePropConfine : Component
     public Vector3 GetOffsetInside(Box prop)
     {
         foreach (var bounds in _bounds)
-            if (bounds.Contains(prop.Center)) return (bounds with { Size = Vector3.Max(bounds.Size - prop.Size, default) }).ClosestPoint(prop.Center).WithY(0) - prop.Center.WithY(0);
+        {
+            if (!bounds.Contains(prop.Center)) continue;
+            var reachable = bounds with { Size = Vector3.Max(bounds.Size - prop.Size, default) };
+            return reachable.ClosestPoint(prop.Center).WithY(0) - prop.Center.WithY(0);
+        }
         return default;
     }
 
@@ -86,7 +90,10 @@ public sealed class DollhousePropConfine : Component
         var ray = usedCamera.ScreenRay(touchPosition);
         Hit nearest = default;
         foreach (var wall in _walls)
-            if (Physics.Raycast(wall, ray, out var hit, MaxWallDistance) && (nearest.Collider is null || hit.Distance < nearest.Distance)) nearest = hit;
+        {
+            if (!Physics.Raycast(wall, ray, out var hit, MaxWallDistance)) continue;
+            if (nearest.Collider is null || hit.Distance < nearest.Distance) nearest = hit;
+        }
         return nearest.Collider is null ? null : nearest.Point;
     }
 }

@@ -198,7 +198,9 @@ public sealed class DollhousePropService : IDollhousePropService
     }
 
     public EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive) =>
-        Proxies.FirstOrDefault(proxy => proxy.AssetReference?.AssetGUID == reference.AssetGUID && (bypassActive || !proxy.Object.ActiveSelf));
+        Proxies.FirstOrDefault(proxy =>
+            proxy.AssetReference?.AssetGUID == reference.AssetGUID
+            && (bypassActive || !proxy.Object.ActiveSelf));
 
     /// <remarks>
     /// Excludes a hidden proxy from the search for nearby proxies, and includes it again when it is visible. Otherwise,
@@ -271,7 +273,8 @@ public sealed class DollhousePropService : IDollhousePropService
             if (!placed.TryGetValue(asset, out var ids)) placed[asset] = ids = [];
             ids.Add(proxy.ID);
         }
-        SaveManager.Instance.Save(_dollhousePropsSaveKey, Convert.ToBase64String(s_serializer.ToBytes(placed.GetType(), placed)), allowICloud: true);
+        var bytes = s_serializer.ToBytes(placed.GetType(), placed);
+        SaveManager.Instance.Save(_dollhousePropsSaveKey, Convert.ToBase64String(bytes), allowICloud: true);
         Preferences.Save();
     }
 }

@@ -32,11 +32,14 @@ public sealed class DollhousePropTouchBlocker : Component, ITouchable
             return true;
         float distance = Vector3.Distance(camera.Transform.Position, Transform.Position);
         foreach (var hit in hits)
-            if (hit.Distance > distance && hit.ColliderTransform.Object.Get<DraggableProp>()?.GetTouchHandler() is { IsEnabled: true } handler)
-            {
-                handler.IsEnabled = false;
-                _handlers.Add(handler);
-            }
+        {
+            bool isBehind = hit.Distance > distance;
+            if (!isBehind) continue;
+            var handler = hit.ColliderTransform.Object.Get<DraggableProp>()?.GetTouchHandler();
+            if (handler is not { IsEnabled: true }) continue;
+            handler.IsEnabled = false;
+            _handlers.Add(handler);
+        }
         return true;
     }
 

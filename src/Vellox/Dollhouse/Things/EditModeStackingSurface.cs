@@ -35,8 +35,8 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
     {
         foreach (var prop in Objects.FindActive<EditModeProp>())
         {
-            bool isOnSeat = prop is { CanPlaceOnStackingSurfaces: true, IsHeld: false } && IsBelow(prop.Transform.Position);
-            if (isOnSeat) prop.MakeSpaceOn(Top!);
+            if (prop is not { CanPlaceOnStackingSurfaces: true, IsHeld: false }) continue;
+            if (IsBelow(prop.Transform.Position)) prop.MakeSpaceOn(Top!);
         }
     }
 
@@ -56,7 +56,8 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
             s_hits);
         for (int i = 0; i < count; i++)
         {
-            if (s_hits[i].Collider.Object.Get<EditModeProp>() is not { CanPlaceOnStackingSurfaces: true } prop) continue;
+            var prop = s_hits[i].Collider.Object.Get<EditModeProp>();
+            if (prop is not { CanPlaceOnStackingSurfaces: true }) continue;
             if (Math.Abs(prop.Transform.Position.Y - bounds.Max.Y) > HeightTolerance) continue;
             if (_parentedProps.Contains(prop)) continue;
             _parentedProps.Add(prop);

@@ -31,7 +31,12 @@ public sealed class EditModeToggleProp : Component
         if (_prop == null)
             throw new NullReferenceException("Missing reference to an EditModeProp. Please assign a reference in the Inspector.");
         int count = _togglePropStateDatas.Count;
-        for (int i = 0; i < count; i++) _stateMachine.Add(new EditModeTogglePropState(StateName + i, StateName + (i + 1) % count, _toggleEvent, _togglePropStateDatas[i]));
+        for (int i = 0; i < count; i++)
+        {
+            var name = StateName + i;
+            var nextName = StateName + (i + 1) % count;
+            _stateMachine.Add(new EditModeTogglePropState(name, nextName, _toggleEvent, _togglePropStateDatas[i]));
+        }
         if (count > 0) _stateMachine.SetState(StateName + 0);
         _prop.OnEditModeTap += PropTapped;
     }

@@ -27,7 +27,9 @@ public sealed class LampShade : Component
             if (part.SharedMesh is not { } lit || !Array.Exists(lit.Uv2, static surface => surface.X == Glowing))
                 continue;
             var dark = Objects.Copy(lit);
-            dark.Uv2 = Array.ConvertAll(lit.Uv2, static surface => surface.X == Glowing ? surface with { X = Paper } : surface);
+            dark.Uv2 = Array.ConvertAll(
+                lit.Uv2,
+                static surface => surface.X == Glowing ? surface with { X = Paper } : surface);
             _glowingParts.Add((part, lit, dark));
         }
     }

@@ -28,11 +28,13 @@ public sealed class MagicLanternProp : Component
         for (int i = 0; i < _pictures.Count; i++)
         {
             float angle = (_heading + i * 360f / _pictures.Count) * Maths.ToRadians;
-            var ray = new Ray(Transform.Position.WithY(1) - new Vector3(0, 0, OriginOffset), new(MathF.Sin(angle), 0, MathF.Cos(angle)));
+            var origin = Transform.Position.WithY(1) - new Vector3(0, 0, OriginOffset);
+            var ray = new Ray(origin, new(MathF.Sin(angle), 0, MathF.Cos(angle)));
             bool isVisible = Physics.Raycast(ray, out var wall, MaxWallDistance, s_walls);
             _pictures[i].Object.SetActive(isVisible);
             if (!isVisible) continue;
-            _pictures[i].Position = wall.Point.WithY(1.25f + i * 2 % 3 * 0.42f + 0.08f * MathF.Sin(_heading * 0.09f + i)) + wall.Normal * PictureOffset;
+            float height = 1.25f + i * 2 % 3 * 0.42f + 0.08f * MathF.Sin(_heading * 0.09f + i);
+            _pictures[i].Position = wall.Point.WithY(height) + wall.Normal * PictureOffset;
             _pictures[i].LookAlong(wall.Normal);
         }
     }

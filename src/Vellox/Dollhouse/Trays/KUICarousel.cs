@@ -60,7 +60,10 @@ public sealed class KUICarousel : Component, ICarousel
         if (_boxCollider2D != null && CarouselRect.Viewport is { } viewport)
             ResizeColliderToRect(_boxCollider2D, viewport);
         ItemManager = new(this);
-        foreach (var state in (IState[])[new ShownState(this, _stateMachine), new ShowingState(this, _stateMachine), new HiddenState(this, _stateMachine), new HidingState(this, _stateMachine)]) _stateMachine.Add(state);
+        _stateMachine.Add(new ShownState(this, _stateMachine));
+        _stateMachine.Add(new ShowingState(this, _stateMachine));
+        _stateMachine.Add(new HiddenState(this, _stateMachine));
+        _stateMachine.Add(new HidingState(this, _stateMachine));
         AspectRatioSettings = Settings?.GetAspectRatioCarouselSettings();
         if (AspectRatioSettings is { } layout) CarouselRect.SetSpacing(layout.TileSpacing);
         if (Settings is { StartHidden: false }) Show(snap: true);

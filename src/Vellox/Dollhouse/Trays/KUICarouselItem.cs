@@ -94,7 +94,9 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     {
         if (!IsNew) return;
         IsNew = false;
-        if (CoreServices.Get<IInventoryService>() is { } inventory && _collectionID.Length > 0 && inventory.GetCollection(_collectionID).Get(Id) is { } item) item.IsNew = false;
+        if (_collectionID.Length == 0) return;
+        var collection = CoreServices.Get<IInventoryService>()?.GetCollection(_collectionID);
+        if (collection?.Get(Id) is { } item) item.IsNew = false;
     }
 
     /// <summary>Shows the badge for new items if <see cref="IsNew"/> is true. Otherwise, hides it.</summary>
@@ -157,13 +159,13 @@ public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
     public static bool IsEarned(KUICarouselItem item)
     {
         ArgumentNullException.ThrowIfNull(item);
-        return !item.IsUnearned && (!item.WasNewOnOpening || item.Id.Contains(CharacterIdPart, StringComparison.Ordinal));
+        return !item.IsUnearned && (!item.WasNewOnOpening || IsCharacter(item));
     }
 
     public static bool IsNew(KUICarouselItem item)
     {
         ArgumentNullException.ThrowIfNull(item);
-        return !item.IsUnearned && (item.WasNewOnOpening || item.Id.Contains(CharacterIdPart, StringComparison.Ordinal));
+        return !item.IsUnearned && (item.WasNewOnOpening || IsCharacter(item));
     }
 
     public static bool IsGift(KUICarouselItem item)
@@ -171,4 +173,7 @@ public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
         ArgumentNullException.ThrowIfNull(item);
         return item.IsUnearned;
     }
+
+    private static bool IsCharacter(KUICarouselItem item) =>
+        item.Id.Contains(CharacterIdPart, StringComparison.Ordinal);
 }

@@ -48,7 +48,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     public void PopulateCarousel()
     {
         var settings = carousel.Settings ?? throw new ArgumentNullException(nameof(carousel.Settings));
-        var inventory = CoreServices.Get<IInventoryService>() ?? throw new ArgumentNullException(nameof(IInventoryService));
+        var inventory = CoreServices.Get<IInventoryService>()
+            ?? throw new ArgumentNullException(nameof(IInventoryService));
         var unearned = settings.ShowUnearnedItems ? Unpack(inventory, settings.PackId) : null;
         if (settings.CollectionId.Length == 0 && unearned is null) throw new ArgumentException("Missing Collection Id");
         var earned = settings.CollectionId.Length > 0 ? inventory.GetCollection(settings.CollectionId) : null;
@@ -66,14 +67,22 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
             _carouselItems.Add(tile);
         }
         foreach (var item in (IEnumerable<IItem>?)unearned ?? [])
-            _carouselItems.Add(oldTiles.TryGetValue(item.ID!, out var tile) && tile.IsUnearned && oldTiles.Remove(item.ID!) ? tile : Make(item));
+        {
+            bool hasTile = oldTiles.TryGetValue(item.ID!, out var tile) && tile.IsUnearned;
+            if (hasTile) oldTiles.Remove(item.ID!);
+            _carouselItems.Add(hasTile ? tile! : Make(item));
+        }
         foreach (var oldTile in oldTiles.Values)
             if (!oldTile.IsUnearned && KeepsGaps) _carouselItems.Add(oldTile.LeaveGap());
             else Remove(oldTile);
         SortItems();
         ShowOneGift();
         SetupItems();
-        if (newTiles.Count > 0) MarkAsSelected(_carouselItems.Find(tile => !tile.IsUnearned && !tile.IsNew && newTiles.Contains(tile)) ?? _carouselItems[0]);
+        if (newTiles.Count > 0)
+        {
+            var earnedTile = _carouselItems.Find(tile => !tile.IsUnearned && !tile.IsNew && newTiles.Contains(tile));
+            MarkAsSelected(earnedTile ?? _carouselItems[0]);
+        }
         Arrange(loopStart);
 
         KUICarouselItem Make(IItem item)
@@ -168,7 +177,11 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     /// <summary>
     /// Returns the tile at the left end of a looping tray, or null if it is also the first tile in the sorted order.
     /// </summary>
-    private KUICarouselItem? FindLoopStart() => _carouselItems.Count > 0 && Content.Child(0) != _carouselItems[0].Transform ? Content.Child(0).Object.Get<KUICarouselItem>() : null;
+    private KUICarouselItem? FindLoopStart()
+    {
+        bool isRotated = _carouselItems.Count > 0 && Content.Child(0) != _carouselItems[0].Transform;
+        return isRotated ? Content.Child(0).Object.Get<KUICarouselItem>() : null;
+    }
 
     /// <summary>Applies the sorted order to the layout.</summary>
     /// <remarks>A looping tray keeps its scroll position, so that the tiles do not jump under the finger.</remarks>
@@ -199,8 +212,11 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     public void UpdateVisualLoading()
     {
         foreach (var tile in _carouselItems)
-            if (carousel.CarouselRect.GetViewportDistance((LayoutRect)tile.Transform) is var distance && distance <= carousel.Settings!.LoadingThreshold) tile.LoadVisual();
+        {
+            float distance = carousel.CarouselRect.GetViewportDistance((LayoutRect)tile.Transform);
+            if (distance <= carousel.Settings!.LoadingThreshold) tile.LoadVisual();
             else if (distance >= carousel.Settings.UnloadingThreshold) tile.UnloadVisual();
+        }
     }
 
     public void UnloadAllVisuals()

@@ -141,7 +141,13 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// Limits a scroll distance, so that no empty space appears before the first tile or after the last one. Looping
     /// trays have no limit.
     /// </summary>
-    private float LimitDistance(float distance) => CanLoop ? distance : Math.Clamp(distance, Math.Min(0, -Position * ScrollLength), Math.Max(0, (1 - Position) * ScrollLength));
+    private float LimitDistance(float distance)
+    {
+        if (CanLoop) return distance;
+        float min = Math.Min(0, -Position * ScrollLength);
+        float max = Math.Max(0, (1 - Position) * ScrollLength);
+        return Math.Clamp(distance, min, max);
+    }
 
     // ---- Looping ----
 
@@ -220,9 +226,14 @@ public sealed class KUICarouselRect : KUIScrollRect
             Log.Error("ScrollRect content has no children.");
             return;
         }
-        var (start, end) = ((LayoutRect)Content.Child(Math.Clamp(startIndex, 0, last)), (LayoutRect)Content.Child(Math.Clamp(endIndex, 0, last)));
+        var start = (LayoutRect)Content.Child(Math.Clamp(startIndex, 0, last));
+        var end = (LayoutRect)Content.Child(Math.Clamp(endIndex, 0, last));
         SnapToItem(start, PositionOf(_autoScrollStartButtonPosition));
-        (_targetTile, _targetPosition, _speed, IsAutoScrolling, _isSnapPending) = (null, PositionOf(_autoScrollEndButtonPosition), scrollSpeed, false, false);
+        _targetTile = null;
+        _targetPosition = PositionOf(_autoScrollEndButtonPosition);
+        _speed = scrollSpeed;
+        IsAutoScrolling = false;
+        _isSnapPending = false;
         _autoScrollTarget = end;
     }
 
@@ -280,8 +291,11 @@ public sealed class KUICarouselRect : KUIScrollRect
         float nearest = float.PositiveInfinity;
         for (int i = 0; i < Content!.ChildCount; i++)
         {
-            if (Content.Child(i) is not LayoutRect { Object.ActiveSelf: true } tile || Math.Abs(DistanceTo(tile, _targetPosition)) is var distance && distance >= nearest) continue;
-            (_targetTile, nearest) = (tile, distance);
+            if (Content.Child(i) is not LayoutRect { Object.ActiveSelf: true } tile) continue;
+            float distance = Math.Abs(DistanceTo(tile, _targetPosition));
+            if (distance >= nearest) continue;
+            _targetTile = tile;
+            nearest = distance;
         }
         Velocity = Vector2.Zero;
     }
@@ -301,7 +315,10 @@ public sealed class KUICarouselRect : KUIScrollRect
             distance = CanLoop ? distance + Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing) : 0;
         if (Math.Abs(distance) > ArrivalDistance)
         {
-            Scroll(IsAutoScrolling ? Maths.SmoothDamp(0, distance, ref _scrollVelocity, SmoothTime, Math.Abs(_speed), Clock.UnscaledDelta) : distance * Math.Clamp(_snapLerpSpeed * Clock.UnscaledDelta, 0, 1));
+            float step = IsAutoScrolling
+                ? Maths.SmoothDamp(0, distance, ref _scrollVelocity, SmoothTime, Math.Abs(_speed), Clock.UnscaledDelta)
+                : distance * Math.Clamp(_snapLerpSpeed * Clock.UnscaledDelta, 0, 1);
+            Scroll(step);
             return;
         }
         Scroll(distance);

@@ -44,14 +44,24 @@ public sealed class KUICarouselSettings : SettingsAsset
     protected override void OnFieldsRestored()
     {
         UnloadingThreshold = Math.Max(LoadingThreshold, UnloadingThreshold);
-        _startItemTileVariationIndex = Math.Clamp(_startItemTileVariationIndex, 0, Math.Max(0, _itemTileVariations.Length - 1));
+        int lastVariation = Math.Max(0, _itemTileVariations.Length - 1);
+        _startItemTileVariationIndex = Math.Clamp(_startItemTileVariationIndex, 0, lastVariation);
     }
 
-    public Vector3 GetRotationAngle(int index) => HasRotationAngles ? _itemTileVariations[(index + _startItemTileVariationIndex) % _itemTileVariations.Length].RotationAngle : Vector3.Zero;
+    public Vector3 GetRotationAngle(int index)
+    {
+        if (!HasRotationAngles) return Vector3.Zero;
+        int variation = (index + _startItemTileVariationIndex) % _itemTileVariations.Length;
+        return _itemTileVariations[variation].RotationAngle;
+    }
 
     /// <summary>Returns the layout for the aspect ratio of this screen, or null to use the default layout.</summary>
-    public AspectRatioKUICarouselSettings? GetAspectRatioCarouselSettings() =>
-        AspectRatioKUICarouselSettings.GetAspectRatio() is var ratio && ratio == AspectRatios.None ? null : Array.Find(_aspectRatioCarouselSettings, settings => settings.Ratio == ratio);
+    public AspectRatioKUICarouselSettings? GetAspectRatioCarouselSettings()
+    {
+        var ratio = AspectRatioKUICarouselSettings.GetAspectRatio();
+        if (ratio == AspectRatios.None) return null;
+        return Array.Find(_aspectRatioCarouselSettings, settings => settings.Ratio == ratio);
+    }
 }
 
 /// <summary>The rotation of a tile. Tiles look like felt and paper, which never lie quite straight.</summary>
@@ -68,7 +78,12 @@ public enum AspectRatios { Ratio_4_to_3 = 0, Ratio_16_to_9 = 1, Ratio_19_5_to_9 
 [Known]
 public sealed class AspectRatioKUICarouselSettings
 {
-    private static readonly (AspectRatios Ratio, float Width)[] s_aspectRatios = [(AspectRatios.Ratio_4_to_3, 4 / 3f), (AspectRatios.Ratio_16_to_9, 16 / 9f), (AspectRatios.Ratio_19_5_to_9, 19.5f / 9)];
+    private static readonly (AspectRatios Ratio, float Width)[] s_aspectRatios =
+    [
+        (AspectRatios.Ratio_4_to_3, 4 / 3f),
+        (AspectRatios.Ratio_16_to_9, 16 / 9f),
+        (AspectRatios.Ratio_19_5_to_9, 19.5f / 9)
+    ];
 
     [Authored] public AspectRatios Ratio { get; private set; }
     [Authored] public float TileSpacing { get; private set; }
@@ -81,6 +96,10 @@ public sealed class AspectRatioKUICarouselSettings
     /// Returns the value that is closest to the aspect ratio of the screen, or <see cref="AspectRatios.None"/> if there
     /// is no UI camera yet.
     /// </summary>
-    public static AspectRatios GetAspectRatio() =>
-        CameraManager.IsInstanceNull || CameraManager.Instance.GUICamera is not { } camera ? AspectRatios.None : s_aspectRatios.MinBy(known => Math.Abs(known.Width - camera.Aspect)).Ratio;
+    public static AspectRatios GetAspectRatio()
+    {
+        if (CameraManager.IsInstanceNull) return AspectRatios.None;
+        if (CameraManager.Instance.GUICamera is not { } camera) return AspectRatios.None;
+        return s_aspectRatios.MinBy(known => Math.Abs(known.Width - camera.Aspect)).Ratio;
+    }
 }

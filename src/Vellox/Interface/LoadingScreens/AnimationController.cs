@@ -15,8 +15,18 @@ public sealed class AnimationController : Component
     private Action<string>? _onAnimationEntered, _onAnimationExited;
     private Action<string, string, float>? _onAnimationProgressionReached;
 
-    public event Action<string> OnAnimationEntered { add => _onAnimationEntered = _onAnimationEntered - value + value; remove => _onAnimationEntered -= value; }
-    public event Action<string> OnAnimationExited { add => _onAnimationExited = _onAnimationExited - value + value; remove => _onAnimationExited -= value; }
+    public event Action<string> OnAnimationEntered
+    {
+        add => _onAnimationEntered = _onAnimationEntered - value + value;
+        remove => _onAnimationEntered -= value;
+    }
+
+    public event Action<string> OnAnimationExited
+    {
+        add => _onAnimationExited = _onAnimationExited - value + value;
+        remove => _onAnimationExited -= value;
+    }
+
     /// <summary>Has the same arguments as <see cref="AnimationStateBehaviour.OnProgressionReached"/>.</summary>
     public event Action<string, string, float> OnAnimationProgressionReached
     {

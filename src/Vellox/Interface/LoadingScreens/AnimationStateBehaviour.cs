@@ -29,12 +29,26 @@ public sealed class AnimationStateBehaviour : StateBehaviour
 
     public string StateID => m_StateID;
 
-    public event Action<string> OnStateEntered { add => _onStateEntered = _onStateEntered - value + value; remove => _onStateEntered -= value; }
-    public event Action<string> OnStateExited { add => _onStateExited = _onStateExited - value + value; remove => _onStateExited -= value; }
+    public event Action<string> OnStateEntered
+    {
+        add => _onStateEntered = _onStateEntered - value + value;
+        remove => _onStateEntered -= value;
+    }
+
+    public event Action<string> OnStateExited
+    {
+        add => _onStateExited = _onStateExited - value + value;
+        remove => _onStateExited -= value;
+    }
+
     /// <summary>
     /// The arguments are the ID of the state, the ID of the callback, and how many times the state has played its clip.
     /// </summary>
-    public event Action<string, string, float> OnProgressionReached { add => _onProgressionReached = _onProgressionReached - value + value; remove => _onProgressionReached -= value; }
+    public event Action<string, string, float> OnProgressionReached
+    {
+        add => _onProgressionReached = _onProgressionReached - value + value;
+        remove => _onProgressionReached -= value;
+    }
 
     public bool HasCallback(string callbackID) =>
         m_ProgressionCallbackDatas.Exists(data => data.m_CallBackID == callbackID);

@@ -32,6 +32,7 @@ public static class LoadingScreenAction
     /// <summary>Does nothing while a stage is loading: the stage hides the loading screen itself.</summary>
     private static void HideLoadingScreen()
     {
-        if (FlowManager.Instance.CurrentView is not Theatre.StageView { Stage.IsLoaded: false } && CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.HideScreen();
+        if (FlowManager.Instance.CurrentView is Theatre.StageView { Stage.IsLoaded: false }) return;
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.HideScreen();
     }
 }

@@ -30,13 +30,19 @@ public abstract class LayoutSpawner : Component
         PreSpawn();
         if (_assetReference is not { KeyIsValid: true } template || _spawnPointTag is not { } tag) return;
         var spawnPoints = new List<SceneObject>();
-        tag.GetElements(spawnPoints, spawnPoint => spawnPoint.Scene == Object.Scene && spawnPoint.Get<LayoutSpawnPoint>() is not null && IsFree(spawnPoint));
+        tag.GetElements(spawnPoints, CanSpawnAt);
         foreach (var spawnPoint in spawnPoints)
         {
             _spawnHandles.GetValueOrDefault(spawnPoint)?.Release();
             _spawnHandles[spawnPoint] = template.Instantiate(spawnPoint.Transform).WhenLoaded(InstantiateAsset);
         }
         PostSpawn();
+    }
+
+    private bool CanSpawnAt(SceneObject spawnPoint)
+    {
+        if (spawnPoint.Scene != Object.Scene || spawnPoint.Get<LayoutSpawnPoint>() is null) return false;
+        return IsFree(spawnPoint);
     }
 
     /// <summary>Returns whether a spawn point has no instance yet, or its instance was destroyed.</summary>

@@ -59,7 +59,10 @@ public sealed class BubbleDisk : Component, ITouchable
 
     public void DefineLaunchParameters(BubbleMakerControls controls, Vector3 normalizedDirection, float targetScale)
     {
-        (_controls, _normalizedDirection, _targetScale, _expiry) = (controls, normalizedDirection, targetScale, controls.BubbleExpiry);
+        _controls = controls;
+        _normalizedDirection = normalizedDirection;
+        _targetScale = targetScale;
+        _expiry = controls.BubbleExpiry;
         _originPosition = _linearPosition = Transform.Position;
         _sineOffset = Dice.Value * MathF.Tau;
         FaceCamera();
@@ -71,10 +74,17 @@ public sealed class BubbleDisk : Component, ITouchable
         float delta = Clock.Delta;
         _sineCurrent = (_sineCurrent + delta * MathF.Tau / controls.SinePeriod) % MathF.Tau;
         float progress = Vector3.Distance(_originPosition, _linearPosition) / controls.BubbleBounds;
-        if (progress < 1) _linearPosition += _normalizedDirection * controls.BubbleSpeed * (controls.ApproachBubbleBounds ? 1 - progress : 1) * delta;
-        float amplitude = Maths.Lerp(controls.SineAmplitudeInitial, controls.SineAmplitudeTarget, _lifeTime / controls.SineAmplitudeTime);
-        Transform.Position = _linearPosition + new Vector3(_normalizedDirection.Y, -_normalizedDirection.X, 0) * MathF.Sin(_sineCurrent + _sineOffset) * amplitude;
-        Transform.LocalScale = new(Maths.Lerp(controls.BubbleInitialScale, _targetScale, _lifeTime / controls.BubbleScaleTime));
+        if (progress < 1)
+        {
+            float slowdown = controls.ApproachBubbleBounds ? 1 - progress : 1;
+            _linearPosition += _normalizedDirection * controls.BubbleSpeed * slowdown * delta;
+        }
+        float swayProgress = _lifeTime / controls.SineAmplitudeTime;
+        float amplitude = Maths.Lerp(controls.SineAmplitudeInitial, controls.SineAmplitudeTarget, swayProgress);
+        var sideways = new Vector3(_normalizedDirection.Y, -_normalizedDirection.X, 0);
+        Transform.Position = _linearPosition + sideways * MathF.Sin(_sineCurrent + _sineOffset) * amplitude;
+        float growth = _lifeTime / controls.BubbleScaleTime;
+        Transform.LocalScale = new(Maths.Lerp(controls.BubbleInitialScale, _targetScale, growth));
         FaceCamera();
         if ((_lifeTime += delta) >= _expiry) PopBubble(false);
     }

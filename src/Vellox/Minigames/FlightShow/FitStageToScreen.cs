@@ -17,6 +17,9 @@ public sealed class FitStageToScreen : Component
         _fieldOfView = _camera.FieldOfView;
     }
 
-    protected override void Update() =>
-        _camera.FieldOfView = Math.Max(_fieldOfView, 2 * MathF.Atan(_width / 2 / _distance / _camera.Aspect) / Maths.ToRadians);
+    protected override void Update()
+    {
+        float radians = 2 * MathF.Atan(_width / 2 / _distance / _camera.Aspect);
+        _camera.FieldOfView = Math.Max(_fieldOfView, radians / Maths.ToRadians);
+    }
 }

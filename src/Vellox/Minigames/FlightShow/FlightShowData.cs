@@ -20,13 +20,21 @@ public sealed class FlightShowData : IDisposable
     public void Set(List<MoveDefinition> definitions)
     {
         ArgumentNullException.ThrowIfNull(definitions);
-        _commandInvoker.Execute(new SetPrivateValueCommand<FlightShowData, List<MoveDefinition>>(this, definitions, () => _definitions, value => _definitions = value!));
+        _commandInvoker.Execute(new SetPrivateValueCommand<FlightShowData, List<MoveDefinition>>(
+            this,
+            definitions,
+            () => _definitions,
+            value => _definitions = value!));
     }
 
     public void RemoveFirstMove() => Set([.. _definitions.Skip(1)]);
 
     public void AddTraceScore(float traceScore) =>
-        _commandInvoker.Execute(new SetPrivateValueCommand<FlightShowData, List<float>>(this, [.. _traceScores, traceScore], () => _traceScores, value => _traceScores = value!));
+        _commandInvoker.Execute(new SetPrivateValueCommand<FlightShowData, List<float>>(
+            this,
+            [.. _traceScores, traceScore],
+            () => _traceScores,
+            value => _traceScores = value!));
 
     public void Dispose()
     {

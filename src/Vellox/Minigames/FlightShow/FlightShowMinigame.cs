@@ -56,7 +56,8 @@ public sealed class FlightShowMinigameAsset : MinigameAsset<FlightShowMinigame>
         if (base.Instantiate() is not FlightShowMinigame minigame) return null;
         minigame.Config = _config;
         var listed = Steps.Where(static asset => asset != null).ToList();
-        int trace = listed.FindIndex(static asset => asset is TraceMoveStepAsset), watch = listed.FindIndex(static asset => asset is WatchMoveStepAsset);
+        int trace = listed.FindIndex(static asset => asset is TraceMoveStepAsset);
+        int watch = listed.FindIndex(static asset => asset is WatchMoveStepAsset);
         for (int i = 1; trace >= 0 && watch >= 0 && i < FlightShowConfig.MoveCount; i++)
         {
             minigame.Steps.Insert(trace, listed[trace]!.Instantiate()!);

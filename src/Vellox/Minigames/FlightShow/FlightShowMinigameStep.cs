@@ -95,8 +95,13 @@ public abstract class FlightShowMinigameStep : MinigameStep
         AssetReference? template,
         Action<SceneObject> use,
         Vector3 position = default,
-        Quaternion? rotation = null) =>
-        WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);
+        Quaternion? rotation = null)
+    {
+        var instance = RootTransform == null
+            ? null
+            : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform);
+        return WhenLoaded(instance, use);
+    }
 
     /// <summary>Like <see cref="Create"/>, but keeps the position that is set in the template.</summary>
     protected void CreateAtTemplatePosition(AssetReference? template, Action<SceneObject> use) =>
@@ -112,7 +117,9 @@ public abstract class FlightShowMinigameStep : MinigameStep
         _handles.Add(handle);
         handle.Completed += loaded =>
         {
-            if (Guard.Run(() => use(loaded.Result ?? throw loaded.Error ?? new InvalidOperationException("The asset could not be loaded.")))) CheckStepLoadStatus();
+            bool isUsable = Guard.Run(() =>
+                use(loaded.Result ?? throw loaded.Error ?? new InvalidOperationException("The asset could not be loaded.")));
+            if (isUsable) CheckStepLoadStatus();
             else Abort("a required asset could not be loaded");
         };
         return handle;

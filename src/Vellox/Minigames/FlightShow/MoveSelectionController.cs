@@ -17,7 +17,8 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
     public MoveSelectionController(int count, AssetReference? handlerPrefabReference, Transform? rootTransform)
     {
         _moves = new MoveDefinition?[count];
-        Slots = rootTransform == null ? null : handlerPrefabReference?.Instantiate(Vector3.Zero, Quaternion.Identity, rootTransform);
+        if (rootTransform != null)
+            Slots = handlerPrefabReference?.Instantiate(Vector3.Zero, Quaternion.Identity, rootTransform);
         Slots?.Completed += OnSlotsLoaded;
     }
 

@@ -40,7 +40,8 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     {
         LoadQuitHandler();
         LoadCharacter();
-        var selection = _moveSelectionController = new(FlightShowConfig.MoveCount, ThreeMovesPrefabReference, RootTransform);
+        _moveSelectionController = new(FlightShowConfig.MoveCount, ThreeMovesPrefabReference, RootTransform);
+        var selection = _moveSelectionController;
         selection.SlotsFilled += OnSelectionSlotsFilled;
         WhenLoaded(selection.Slots, _ =>
         {

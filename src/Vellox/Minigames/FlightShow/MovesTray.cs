@@ -59,7 +59,11 @@ public sealed class MovesTray : PanelElement
     {
         int rows = Math.Max(1, (_offeredCount + _rowLength - 1) / _rowLength), shown = rows * _rowLength;
         if (shown >= _items.Count) return;
-        if (_board != null) _board.SizeDelta -= new Vector2(0, _items[shown - 1].Transform.LocalPosition.Y - _items[^1].Transform.LocalPosition.Y);
+        if (_board != null)
+        {
+            float hiddenHeight = _items[shown - 1].Transform.LocalPosition.Y - _items[^1].Transform.LocalPosition.Y;
+            _board.SizeDelta -= new Vector2(0, hiddenHeight);
+        }
         foreach (var item in _items.Skip(shown)) item.Object.SetActive(false);
     }
 

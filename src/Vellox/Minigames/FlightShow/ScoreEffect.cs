@@ -29,7 +29,9 @@ public sealed class ScoreEffect : Component
 
     private void Bind(string trackName, SceneObject target)
     {
-        if (_timeline != null && _timeline.Outputs.FirstOrDefault(output => output.Stream == trackName).Source is { } source) _timeline.Bind(source, target);
+        if (_timeline == null) return;
+        var track = _timeline.Outputs.FirstOrDefault(output => output.Stream == trackName);
+        if (track.Source is { } source) _timeline.Bind(source, target);
     }
 
     public void PlayEffect()

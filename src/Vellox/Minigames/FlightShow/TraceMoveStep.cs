@@ -96,7 +96,8 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
         if (points is null) Abort($"the figure \"{Data.MoveDefinitions[0].ID}\" has no spline");
         else
         {
-            _tracingHandler.PrepareForTracing(points.Select(static point => point.Position), _tracingVisual!, _canvas!.Camera!);
+            var positions = points.Select(static point => point.Position);
+            _tracingHandler.PrepareForTracing(positions, _tracingVisual!, _canvas!.Camera!);
             _tracingHandler.DemonstratePath();
             // The bead at the end of the line.
             Onlooker?.Goal = _tracingHandler.Object.InChildren<SpriteRenderer>(inactive: true)?.Transform;
@@ -118,7 +119,8 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
         if (_tracingHandler.IsTracingCompleted) Onlooker?.Rejoice();
         float score = GetScore();
         Data!.AddTraceScore(score);
-        CreateAtTemplatePosition(GetScorePrefabReference(score), instance => PlayScoreEffect(instance.Need<ScoreEffect>(), score));
+        var effect = GetScorePrefabReference(score);
+        CreateAtTemplatePosition(effect, instance => PlayScoreEffect(instance.Need<ScoreEffect>(), score));
         _canvas!.Object.InChildren<Director>()?.Play();
     }
 

@@ -25,21 +25,29 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
 
     public override void Load()
     {
-        CreateAtTemplatePosition(GetScorePrefabReference(Data!.TraceScores.LastOrDefault()), instance => _currentMoveEffect = instance.Need<MoveEffect>());
+        var effect = GetScorePrefabReference(Data!.TraceScores.LastOrDefault());
+        CreateAtTemplatePosition(effect, instance => _currentMoveEffect = instance.Need<MoveEffect>());
         LoadCharacter();
         base.Load();
     }
 
     /// <summary>Returns the template of the particles for a figure with this score.</summary>
-    public AssetReference? GetScorePrefabReference(float traceScore) =>
-        Config!.Choose(traceScore, AmazingMoveEffectPrefabReference, GreatMoveEffectPrefabReference, OopsMoveEffectPrefabReference);
+    public AssetReference? GetScorePrefabReference(float traceScore) => Config!.Choose(
+        traceScore,
+        AmazingMoveEffectPrefabReference,
+        GreatMoveEffectPrefabReference,
+        OopsMoveEffectPrefabReference);
 
     public override void StartStep()
     {
         base.StartStep();
         var move = Data!.MoveDefinitions[0];
-        _splineDefinitions.AddRange([move.StartSplineDefinition, move.MoveSplineDefinition, Data.MoveDefinitions.Count == 1 ? move.ToCenterSplineDefinition : move.BackToStartSplineDefinition]);
-        _splineDefinitions.RemoveAll(static definition => definition.Spline == null || definition.Spline.CalculateArcLength() <= 0);
+        bool isLast = Data.MoveDefinitions.Count == 1;
+        _splineDefinitions.Add(move.StartSplineDefinition);
+        _splineDefinitions.Add(move.MoveSplineDefinition);
+        _splineDefinitions.Add(isLast ? move.ToCenterSplineDefinition : move.BackToStartSplineDefinition);
+        _splineDefinitions.RemoveAll(static definition =>
+            definition.Spline == null || definition.Spline.CalculateArcLength() <= 0);
         if (_splineDefinitions.Count == 0)
         {
             Abort($"the figure \"{move.ID}\" has no spline with a length");

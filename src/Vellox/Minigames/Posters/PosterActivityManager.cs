@@ -91,7 +91,12 @@ public sealed class PosterActivityManager : IActivityPassive
         _paintedPictures.Add(poster.ImageName);
         service.SavePaintedPosters(_paintedPictures);
         // Telemetry counts each coloured poster as a completed activity.
-        InteractionReport.Close(EventPropertyValue.poster_finder, EventPropertyValue.simple_player_interaction, 0, EventPropertyValue.success, service.ShimmerPerPoster);
+        InteractionReport.Close(
+            EventPropertyValue.poster_finder,
+            EventPropertyValue.simple_player_interaction,
+            0,
+            EventPropertyValue.success,
+            service.ShimmerPerPoster);
         Guard.Raise(ActivityCompleted);
     }
 
@@ -109,8 +114,16 @@ public sealed class PosterActivityManager : IActivityPassive
         var (transform, area) = (poster.Transform, poster.ShimmerSpawnPointRect);
         for (int i = 0; i < shimmers; i++)
         {
-            var position = transform.Position + transform.Right * (area.X * (Dice.Value - 0.5f)) + transform.Up * (area.Y * (Dice.Value - 0.5f)) + transform.Forward * poster.ShimmerSpawnOffset;
-            tokens.GetTokenAsync("Shimmer", position, Quaternion.Identity, transform, OnShimmerReceived, skipPlaceOnNavMesh: true);
+            float x = area.X * (Dice.Value - 0.5f);
+            float y = area.Y * (Dice.Value - 0.5f);
+            var onPoster = transform.Position + transform.Right * x + transform.Up * y;
+            tokens.GetTokenAsync(
+                "Shimmer",
+                onPoster + transform.Forward * poster.ShimmerSpawnOffset,
+                Quaternion.Identity,
+                transform,
+                OnShimmerReceived,
+                skipPlaceOnNavMesh: true);
         }
     }
 

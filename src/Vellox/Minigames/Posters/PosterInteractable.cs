@@ -48,8 +48,10 @@ public sealed class PosterInteractable : Prop
     {
         if (Object.Layer != Layers.Find(PosterLayer))
             Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
+        _touchable = new(this, swallowsTouches: true);
+        _touchable.TouchHandler.HandleMultipleTouch = true;
         // If a finger that rubs led the character, the view would follow, and the picture would slide away.
-        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, Keeps = KeptTouches.Rubs } };
+        _touchable.TouchHandler.Keeps = KeptTouches.Rubs;
     }
 
     protected override void OnEnabled() => _touchable.RegisterTouchComponent(TouchPriority.High);
@@ -132,13 +134,18 @@ public sealed class PosterInteractable : Prop
 
     /// <summary>True if the system has cancelled a touch.</summary>
     /// <remarks>A touch that now leads the character is cancelled, too, but still colours the poster.</remarks>
-    private static bool IsLost(TouchEvent touch) =>
-        touch.Phase == TouchPhase.Canceled && (Input.FindTouch(touch.FingerId) is { } current ? current.Phase == TouchPhase.Canceled : !Input.MouseHeld(0));
+    private static bool IsLost(TouchEvent touch)
+    {
+        if (touch.Phase != TouchPhase.Canceled) return false;
+        if (Input.FindTouch(touch.FingerId) is { } current) return current.Phase == TouchPhase.Canceled;
+        return !Input.MouseHeld(0);
+    }
 
     private void React()
     {
         if (_isInteractable && !IsGraffitied) SprayPoster(useFX: true);
-        else base.OnTouchBegan(default);                     // raises TouchBegan, to which other components of the template react
+        // Raises TouchBegan, to which other components of the template react.
+        else base.OnTouchBegan(default);
     }
 
     /// <summary>Colours the poster, and raises <see cref="Tapped"/> even if it was not tapped.</summary>

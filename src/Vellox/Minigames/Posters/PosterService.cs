@@ -70,7 +70,12 @@ public sealed class PosterService : IPosterService
     {
         ArgumentNullException.ThrowIfNull(configuration);
         _configuration = configuration;
-        _assetData = Content.Load<PosterAssetData>(AssetData).WhenLoaded(data => _voiceovers.AddRange(data.PosterVoiceovers.Select(static reference => Content.Load<VoiceoverResource>(reference))));
+        _assetData = Content.Load<PosterAssetData>(AssetData).WhenLoaded(LoadVoiceovers);
+    }
+
+    private void LoadVoiceovers(PosterAssetData data)
+    {
+        foreach (var reference in data.PosterVoiceovers) _voiceovers.Add(Content.Load<VoiceoverResource>(reference));
     }
 
     public static PosterService CreateService()
@@ -104,7 +109,8 @@ public sealed class PosterService : IPosterService
     public void SavePaintedPosters(IReadOnlyCollection<string> pictures)
     {
         if (SaveManager.IsInstanceNull) return;
-        SaveManager.Instance.Save(PaintedPicturesKey, s_firstPictures.Select((picture, bit) => pictures.Contains(picture) ? 1 << bit : 0).Sum());
+        int flags = s_firstPictures.Select((picture, bit) => pictures.Contains(picture) ? 1 << bit : 0).Sum();
+        SaveManager.Instance.Save(PaintedPicturesKey, flags);
         SaveManager.Instance.Save(LaterPaintedPicturesKey, string.Join('/', pictures.Except(s_firstPictures)));
     }
 
@@ -115,7 +121,8 @@ public sealed class PosterService : IPosterService
         // Older save data only contains the number of coloured pictures. In that case, that number of pictures is taken
         // from the start of the list.
         int first = SaveManager.Instance.Load(PaintedPicturesKey, (1 << LoadPostersGraffitied()) - 1);
-        var later = SaveManager.Instance.Load(LaterPaintedPicturesKey, "")!.Split('/', StringSplitOptions.RemoveEmptyEntries);
+        var laterNames = SaveManager.Instance.Load(LaterPaintedPicturesKey, "")!;
+        var later = laterNames.Split('/', StringSplitOptions.RemoveEmptyEntries);
         return [.. s_firstPictures.Where((_, bit) => (first >> bit & 1) == 1), .. later];
     }
 

@@ -60,7 +60,8 @@ public sealed class GiftAnimationComponent : Component
             // Hides the gift icon in the shimmer bar, because this gift takes its place.
             meter.LendGiftIcon(clip.Length);
         }
-        CoreServices.Get<IAudioService>()?.PlayMusic(_giftJingle, crossFade: true, volume: 1, playOneShot: true, timeSamples: 0);
+        CoreServices.Get<IAudioService>()?.PlayMusic(
+            _giftJingle, crossFade: true, volume: 1, playOneShot: true, timeSamples: 0);
         return clip.Length;
     }
 
@@ -122,7 +123,11 @@ public sealed class GiftAnimationComponent : Component
     /// <param name="track">
     /// The feature that the items are for, such as <see cref="GiftCollectionCharacterUI.MoveTrack"/>.
     /// </param>
-    public void PlayCollectedVoiceover(string track) => VoiceoverManager.Instance.Play(track == GiftCollectionCharacterUI.MoveTrack ? _moveCollectedVO : _decorCollectedVO);
+    public void PlayCollectedVoiceover(string track)
+    {
+        bool isMove = track == GiftCollectionCharacterUI.MoveTrack;
+        VoiceoverManager.Instance.Play(isMove ? _moveCollectedVO : _decorCollectedVO);
+    }
 
     // ---- Rays ----
 

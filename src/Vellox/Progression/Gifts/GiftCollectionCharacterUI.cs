@@ -60,5 +60,9 @@ public sealed class GiftCollectionCharacterUI : Component, IUIElement
     };
 
     /// <summary>Animates the icon briefly when the items have arrived.</summary>
-    public Tween? PunchSprite() => _CharacterImage == null ? null : _CharacterImage.Transform.PunchScale(new(-1.3f), PunchDuration, PunchVibrato, 1);
+    public Tween? PunchSprite()
+    {
+        if (_CharacterImage == null) return null;
+        return _CharacterImage.Transform.PunchScale(new(-1.3f), PunchDuration, PunchVibrato, 1);
+    }
 }

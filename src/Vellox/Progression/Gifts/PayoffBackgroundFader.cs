@@ -40,7 +40,11 @@ public sealed class PayoffBackgroundFader : Component
         foreach (var (sprite, alpha) in _spriteRenderersToFade.Zip(_spriteRendererBaseAlphas))
             _fadeSequence.Insert(0, sprite.FadeTo(alpha * fraction, _fadeDuration).Ease(_ease));
         foreach (var (particles, rate) in _particleSystemsToFade.Zip(_particleSystemBaseEmissionRates))
-            _fadeSequence.Insert(0, Tweens.Value(() => particles.Rate, value => particles.Rate = value, rate * fraction, _fadeDuration).Ease(_ease));
+        {
+            float target = rate * fraction;
+            var tween = Tweens.Value(() => particles.Rate, value => particles.Rate = value, target, _fadeDuration);
+            _fadeSequence.Insert(0, tween.Ease(_ease));
+        }
         _fadeSequence.OnComplete(() =>
         {
             _fadeSequence = null;
@@ -52,7 +56,11 @@ public sealed class PayoffBackgroundFader : Component
     {
         _fadeSequence?.Kill();
         _fadeSequence = null;
-        for (int i = 0; i < _spriteRenderersToFade.Length; i++) _spriteRenderersToFade[i].Color = _spriteRenderersToFade[i].Color.WithAlpha(_spriteRendererBaseAlphas[i] * fraction);
+        for (int i = 0; i < _spriteRenderersToFade.Length; i++)
+        {
+            var sprite = _spriteRenderersToFade[i];
+            sprite.Color = sprite.Color.WithAlpha(_spriteRendererBaseAlphas[i] * fraction);
+        }
         for (int i = 0; i < _particleSystemsToFade.Length; i++)
             _particleSystemsToFade[i].Rate = _particleSystemBaseEmissionRates[i] * fraction;
     }

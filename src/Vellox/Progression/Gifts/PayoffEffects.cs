@@ -20,7 +20,9 @@ public sealed class FadeMaterial : Component
     private void Fade(float alpha, Action? callback)
     {
         _tween?.Kill();
-        _tween = _material?.FadeTo(Math.Clamp(alpha, 0, 1), _fadeDuration).Ease(_ease).OnComplete(() => Guard.Raise(callback));
+        _tween = _material?.FadeTo(Math.Clamp(alpha, 0, 1), _fadeDuration)
+            .Ease(_ease)
+            .OnComplete(() => Guard.Raise(callback));
     }
 
     private void Set(float alpha)

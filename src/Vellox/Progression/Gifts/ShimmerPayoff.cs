@@ -22,13 +22,19 @@ public sealed class ShimmerPayoff : IPayoff
     {
         ArgumentNullException.ThrowIfNull(prizes);
         var queue = new Queue<IPayoffPrize>(prizes.OfType<IPayoffPrize>());
-        _rewardIsCupcake = queue.OfType<ShimmerPrize>().Any(static prize => prize.Rewards.Exists(static item => item.ID == ShimmerPrize.CupcakeName));
+        _rewardIsCupcake = queue
+            .OfType<ShimmerPrize>()
+            .Any(static prize => prize.Rewards.Exists(static item => item.ID == ShimmerPrize.CupcakeName));
         var deactivating = new DeactivatingState(nameof(DeactivatingState));
         deactivating.Exited += OnDeactivated;
         foreach (var state in (IState[])
         [
-            new IdleState(nameof(IdleState)), new ActivatingState(nameof(ActivatingState), goToDeactivatingState: false), new CollectingPrizeState(nameof(CollectingPrizeState), queue),
-            deactivating, new InteractingState(nameof(InteractingState), queue), new PresentingPrizeState(nameof(PresentingPrizeState), queue)
+            new IdleState(nameof(IdleState)),
+            new ActivatingState(nameof(ActivatingState), goToDeactivatingState: false),
+            new CollectingPrizeState(nameof(CollectingPrizeState), queue),
+            deactivating,
+            new InteractingState(nameof(InteractingState), queue),
+            new PresentingPrizeState(nameof(PresentingPrizeState), queue)
         ]) _stateMachine.Add(state);
         _stateMachine.SetAutoUpdateEnabled(true);
         _stateMachine.SetState(nameof(IdleState));

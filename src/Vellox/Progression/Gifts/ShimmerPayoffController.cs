@@ -120,7 +120,8 @@ public sealed class ShimmerPayoffController : Component
             }
             telemetry.UpdatePercentUnlockedProps();
         }
-        EventTelemetry.AwardGift(item.ID, track, type, (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Name ?? "");
+        var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage;
+        EventTelemetry.AwardGift(item.ID, track, type, stage?.Name ?? "");
     }
 
     // ---- End ----
@@ -152,7 +153,11 @@ public sealed class ShimmerPayoffController : Component
             KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
             _overlay!.Hide(Completed);
         }
-        else Guard.Raise(Completed);                         // do not fade out the overlay, because another view, such as the map, already covers the stage
+        else
+        {
+            // Do not fade out the overlay: another view, such as the map, already covers the stage.
+            Guard.Raise(Completed);
+        }
     }
 
     protected override void OnDestroyed()

@@ -40,12 +40,22 @@ public sealed class ShimmerPayoffRewardVisuals : Component
     public void SetVisuals(IItem? item)
     {
         _itemReference = item;
-        foreach (var container in (SceneObject?[])[_textureRewardContainer, _moveRewardContainer, _cupcakeRewardContainer, _propRewardContainer]) container?.SetActive(false);
+        _textureRewardContainer?.SetActive(false);
+        _moveRewardContainer?.SetActive(false);
+        _cupcakeRewardContainer?.SetActive(false);
+        _propRewardContainer?.SetActive(false);
         switch (GetIconType())
         {
-            case ERewardIconType.Texture: ShowImage(_textureRewardContainer, _textureRewardImage, GetDefinition()?.Guid); break;
-            case ERewardIconType.Move: ShowModel(_moveRewardContainer, GetDefinition()?.PreviewMeshGuid, isFitted: false); break;
-            case ERewardIconType.Cupcake when CoreServices.Get<ICupcakeService>() is { } cupcakes: ShowImage(_cupcakeRewardContainer, _cupcakeRewardImage, cupcakes.GetNextCupcakeIconReference()?.AssetGUID); break;
+            case ERewardIconType.Texture:
+                ShowImage(_textureRewardContainer, _textureRewardImage, GetDefinition()?.Guid);
+                break;
+            case ERewardIconType.Move:
+                ShowModel(_moveRewardContainer, GetDefinition()?.PreviewMeshGuid, isFitted: false);
+                break;
+            case ERewardIconType.Cupcake when CoreServices.Get<ICupcakeService>() is { } cupcakes:
+                var icon = cupcakes.GetNextCupcakeIconReference();
+                ShowImage(_cupcakeRewardContainer, _cupcakeRewardImage, icon?.AssetGUID);
+                break;
             case ERewardIconType.Decor or ERewardIconType.Furniture:
                 ManageQuantity(item!);
                 ShowModel(_propRewardContainer, (item as OrderedItem)?.PreviewMeshGuid, isFitted: true);
@@ -86,7 +96,9 @@ public sealed class ShimmerPayoffRewardVisuals : Component
     private void ShowImage(SceneObject? container, MeshRenderer? image, string? guid)
     {
         container?.SetActive(true);
-        if (image != null && guid is { Length: > 0 }) _textureHandle = Content.Load<Texture>(new AssetReference(guid)).WhenLoaded(texture => image.Material!.MainTexture = texture);
+        if (image == null || guid is not { Length: > 0 }) return;
+        _textureHandle = Content.Load<Texture>(new AssetReference(guid))
+            .WhenLoaded(texture => image.Material!.MainTexture = texture);
     }
 
     // ---- Models ----
@@ -112,9 +124,13 @@ public sealed class ShimmerPayoffRewardVisuals : Component
     private static void Fit(Transform model)
     {
         var box = Measure(model);
-        float length = Math.Max(box.Size.X, Math.Max(box.Size.Y, box.Size.Z)), scale = length > 0 ? Math.Min(Size / length, Size) : 1;
+        float length = Math.Max(box.Size.X, Math.Max(box.Size.Y, box.Size.Z));
+        float scale = length > 0 ? Math.Min(Size / length, Size) : 1;
         model.LocalScale = new(scale);
-        model.LocalPosition = model.LocalPosition.WithY(scale * (model.FindBelow("Center") is { } center ? center.LocalPosition.Y * CenterOffsetFactor : -box.Center.Y));
+        float height = model.FindBelow("Center") is { } center
+            ? center.LocalPosition.Y * CenterOffsetFactor
+            : -box.Center.Y;
+        model.LocalPosition = model.LocalPosition.WithY(scale * height);
     }
 
     private static Box Measure(Transform model)

@@ -60,8 +60,14 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         if (!ShouldShowPayoff()) UpdateRunner.UpdateCallback -= _showWhenPossible;
         else if (_payoff == null) LoadPayoff();
-        else if (!IsPayoffRunning && StageVisibility.IsStageVisible && CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true } && CoreServices.Get<IActivitiesService>() is not { IsMissionActive: true })
-            ActivatePayoff(_payoff);
+        else if (CanActivatePayoff()) ActivatePayoff(_payoff);
+    }
+
+    private bool CanActivatePayoff()
+    {
+        if (IsPayoffRunning || !StageVisibility.IsStageVisible) return false;
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return false;
+        return CoreServices.Get<IActivitiesService>() is not { IsMissionActive: true };
     }
 
     // ---- Payoff ----

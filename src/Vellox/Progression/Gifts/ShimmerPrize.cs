@@ -14,9 +14,13 @@ public sealed class ShimmerPrize : IPayoffPrize
 {
     public const string CupcakeName = "Cupcake";
 
-    // Times in seconds, lengths in UI units.
-    private const float PauseBeforeGrowing = 0.3f, ApproachDuration = 0.4f, PauseBeforeRevealing = 0.3f, RevealDuration = 0.5f, DisplayDuration = 2.5f, PauseBeforeFlying = 0.2f, FlightDuration = 0.5f;
-    private const float CircleRadius = 165, DepthOffset = -110, ScaleInGroup = 0.9f;
+    private const float ScaleInGroup = 0.9f;
+    // Seconds
+    private const float PauseBeforeGrowing = 0.3f, ApproachDuration = 0.4f;
+    private const float PauseBeforeRevealing = 0.3f, RevealDuration = 0.5f, DisplayDuration = 2.5f;
+    private const float PauseBeforeFlying = 0.2f, FlightDuration = 0.5f;
+    // UI units
+    private const float CircleRadius = 165, DepthOffset = -110;
 
     private static readonly AssetReference s_revealTemplate = new("1182ae93cc12d4de6911157c971dc40a");
 
@@ -29,7 +33,8 @@ public sealed class ShimmerPrize : IPayoffPrize
     {
         (Interaction, Rewards, _giftIcon, _godrays) = (interaction, rewards, giftIcon, godrays);
         _tapToOpenInteraction = interaction as TapToOpenInteraction;
-        _currentCharacterUI = CoreServices.Get<IUIService>()?.Get(GiftCollectionCharacterUI.ElementID) as GiftCollectionCharacterUI;
+        var ui = CoreServices.Get<IUIService>();
+        _currentCharacterUI = ui?.Get(GiftCollectionCharacterUI.ElementID) as GiftCollectionCharacterUI;
     }
 
     public event Action<IPayoffPrize>? Collected;
@@ -47,7 +52,15 @@ public sealed class ShimmerPrize : IPayoffPrize
     /// Gifts contain items for the player's room, unless the configuration "ItemPayoffTrayIcons" names another feature.
     /// All items of a gift belong to the same feature.
     /// </remarks>
-    private string Track => Rewards is [{ ID: { } first }, ..] && CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) is { Length: > 0 } known ? known : GiftCollectionCharacterUI.RoomTrack;
+    private string Track
+    {
+        get
+        {
+            if (Rewards is not [{ ID: { } first }, ..]) return GiftCollectionCharacterUI.RoomTrack;
+            var icon = CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first);
+            return icon is { Length: > 0 } ? icon : GiftCollectionCharacterUI.RoomTrack;
+        }
+    }
 
     // ---- Presentation ----
 
@@ -95,7 +108,11 @@ public sealed class ShimmerPrize : IPayoffPrize
                 if (!CheckRewardIsCupcake()) interaction.PlayCollectedVoiceover(Track);
                 yield return Wait.Seconds(DisplayDuration);
             }
-            else if (template.Error is { } error) Log.Exception(error);        // the items can't be shown, so the closed gift flies away instead
+            else if (template.Error is { } error)
+            {
+                // The items can't be shown, so the closed gift flies away instead.
+                Log.Exception(error);
+            }
             template.Release();
         }
         yield return CheckRewardIsCupcake() ? ShrinkAway(interaction, shown) : FlyToTrack(interaction, shown);
@@ -124,7 +141,9 @@ public sealed class ShimmerPrize : IPayoffPrize
             reward.SetActive(true);
             reward.Get<ShimmerPayoffRewardVisuals>()?.SetVisuals(Rewards[i]);
             var (sin, cos) = MathF.SinCos(MathF.Tau * (i + 0.5f) / Rewards.Count + MathF.PI);
-            reward.Transform.Position += Rewards.Count > 1 ? new Vector3(sin * CircleRadius, cos * CircleRadius, DepthOffset) : new Vector3(0, 0, DepthOffset);
+            reward.Transform.Position += Rewards.Count > 1
+                ? new Vector3(sin * CircleRadius, cos * CircleRadius, DepthOffset)
+                : new Vector3(0, 0, DepthOffset);
             if (Rewards.Count > 1) reward.Transform.LocalScale *= ScaleInGroup;
         }
         group.LocalScale = Vector3.Zero;
@@ -140,7 +159,8 @@ public sealed class ShimmerPrize : IPayoffPrize
             yield return ShrinkAway(interaction, shown);
             yield break;
         }
-        var target = (_currentCharacterUI.PanelAnchor.Position - _currentCharacterUI.HiddenPositionDiff).WithZ(shown.Position.Z);
+        var panelPosition = _currentCharacterUI.PanelAnchor.Position - _currentCharacterUI.HiddenPositionDiff;
+        var target = panelPosition.WithZ(shown.Position.Z);
         _currentCharacterUI.SetIconType(Track);
         _currentCharacterUI.Show();
         interaction.PlayGiftCollectedSFX();

@@ -33,7 +33,9 @@ public sealed class ShimmerReward(string id) : Reward
         configuration.Updated += _ => AddMissingGifts(configuration.GetTable(Table), gifts);
         configuration.Load();
         var rewards = new RewardsService(configuration, gifts);
-        var configuredIds = (configuration.GetTable(Table) ?? []).Select(static entry => entry!.RewardID!).Where(static id => id.StartsWith(IdPrefix, StringComparison.Ordinal));
+        var configuredIds = (configuration.GetTable(Table) ?? [])
+            .Select(static entry => entry!.RewardID!)
+            .Where(static id => id.StartsWith(IdPrefix, StringComparison.Ordinal));
         foreach (var id in Enumerable.Range(1, Count).Select(IdOf).Union(configuredIds))
             rewards.AddReward(new ShimmerReward(id));
         rewards.AddReward(new CupcakeReward());
@@ -42,7 +44,9 @@ public sealed class ShimmerReward(string id) : Reward
         rewards.CompleteInterrupted(GiftsProvider.IsOwned);
         // Serializing the first item takes 100 ms. This is done in advance on another thread, so that the game does not
         // stutter when the player fills the bar.
-        FrameLoop.Work(static () => new JsonSerializer().ToBytes(new List<object> { new OrderedItem() }), static _ => { });
+        FrameLoop.Work(
+            static () => new JsonSerializer().ToBytes(new List<object> { new OrderedItem() }),
+            static _ => { });
         return rewards;
     }
 
@@ -54,7 +58,11 @@ public sealed class ShimmerReward(string id) : Reward
     private static void AddMissingGifts(RewardTable? table, GiftsProvider gifts)
     {
         if (table is null || table.Find(static entry => entry!.RewardID == CupcakeReward.Id) is not { } cupcake) return;
-        int missing = gifts.CountGiftsLeft() - table.TakeWhile(entry => entry != cupcake).Count(static entry => !new ShimmerReward(entry!.RewardID!).IsClaimed);
+        int giftsLeft = gifts.CountGiftsLeft();
+        int giftsInTable = table
+            .TakeWhile(entry => entry != cupcake)
+            .Count(static entry => !new ShimmerReward(entry!.RewardID!).IsClaimed);
+        int missing = giftsLeft - giftsInTable;
         for (int number = 1; missing > 0; number++)
         {
             var gift = new ShimmerReward(IdOf(number));

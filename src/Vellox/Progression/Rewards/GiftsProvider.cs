@@ -21,7 +21,13 @@ public sealed class GiftsProvider : IRewardsProvider
 
     /// <summary>IDs of the item packs that gifts are filled from. The packs take turns in this order.</summary>
     /// <remarks>The constructor appends the gift packs that are defined only in the inventory configuration.</remarks>
-    private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
+    private readonly List<string> _rewardPacks =
+    [
+        IdOf(RewardPack.CLLRDecor),
+        IdOf(RewardPack.LanternMaker),
+        IdOf(RewardPack.ManeStylist),
+        IdOf(RewardPack.FlightShow)
+    ];
     /// <summary>
     /// The collections that the items of each pack are added to. In the IDs, "CLLR" stands for the player's room.
     /// </summary>
@@ -44,16 +50,20 @@ public sealed class GiftsProvider : IRewardsProvider
 
     public GiftsProvider()
     {
-        foreach (var pack in Inventory.Packs.Where(pack => pack.ID!.EndsWith(GiftPackSuffix, StringComparison.Ordinal) && !_packToItemCollections.ContainsKey(pack.ID)))
+        foreach (var pack in Inventory.Packs)
         {
-            _packToItemCollections.Add(pack.ID!, [.. ItemsOf(pack, []).Select(static item => DefinitionOf(item.Id)?.CollectionID).OfType<string>().Distinct()]);
-            _rewardPacks.Add(pack.ID!);
+            if (!pack.ID!.EndsWith(GiftPackSuffix, StringComparison.Ordinal)) continue;
+            if (_packToItemCollections.ContainsKey(pack.ID)) continue;
+            var collectionIds = ItemsOf(pack, []).Select(static item => DefinitionOf(item.Id)?.CollectionID);
+            _packToItemCollections.Add(pack.ID, [.. collectionIds.OfType<string>().Distinct()]);
+            _rewardPacks.Add(pack.ID);
         }
         _lastPackIndexUsed = SaveManager.Instance.Load(LastPackKey, _rewardPacks.Count - 1);
         GiveFreeItems();
     }
 
-    private static IInventoryService Inventory => CoreServices.Get<IInventoryService>() ?? throw new InvalidOperationException("GiftsProvider needs an IInventoryService, and none is registered.");
+    private static IInventoryService Inventory => CoreServices.Get<IInventoryService>()
+        ?? throw new InvalidOperationException("GiftsProvider needs an IInventoryService, and none is registered.");
 
     // ---- Free items ----
 
@@ -68,7 +78,9 @@ public sealed class GiftsProvider : IRewardsProvider
                 if (!collections.Exists(collection => collection.ID == definition.CollectionID))
                     Log.WarnOnce($"Item \"{id}\" can't be earned: it belongs to the collection \"{definition.CollectionID}\", which the pack \"{packId}\" does not fill");
                 if (definition.UnlockOrder != 0) continue;
-                if (collections.Find(collection => collection.ID == definition.CollectionID && collection.Get(id) is null) is not { } target) continue;
+                var target = collections.Find(collection =>
+                    collection.ID == definition.CollectionID && collection.Get(id) is null);
+                if (target is null) continue;
                 var item = definition.Create()!;
                 item.Quantity = count;
                 target.Add(item);
@@ -84,7 +96,10 @@ public sealed class GiftsProvider : IRewardsProvider
     {
         if (reward is CupcakeReward || FindNextPack(excludedItemIDs) is not { } pack)
             return Inventory.CreateItem(CupcakeId, 1) is { } cupcake ? [cupcake] : [];
-        var items = UnearnedItems(pack, excludedItemIDs).Select(static item => (OrderedItem)Inventory.CreateItem(item.Id, item.Count)!).Order().ToList();
+        var items = UnearnedItems(pack, excludedItemIDs)
+            .Select(static item => (OrderedItem)Inventory.CreateItem(item.Id, item.Count)!)
+            .Order()
+            .ToList();
         return [.. items.TakeWhile(item => item.UnlockOrder == items[0].UnlockOrder)];
     }
 
@@ -110,7 +125,11 @@ public sealed class GiftsProvider : IRewardsProvider
     /// Returns how many more gifts the player needs in order to earn all remaining items. A gift contains all items of
     /// a pack that have the same unlock order.
     /// </summary>
-    public int CountGiftsLeft() => _rewardPacks.Sum(pack => UnearnedItems(pack, new HashSet<string>()).Select(static item => DefinitionOf(item.Id)!.UnlockOrder).Distinct().Count());
+    public int CountGiftsLeft() => _rewardPacks.Sum(pack =>
+    {
+        var unearned = UnearnedItems(pack, new HashSet<string>());
+        return unearned.Select(static item => DefinitionOf(item.Id)!.UnlockOrder).Distinct().Count();
+    });
 
     private static string IdOf(RewardPack pack) => pack switch
     {
@@ -125,8 +144,14 @@ public sealed class GiftsProvider : IRewardsProvider
         if (!_packToItemCollections.TryGetValue(packId, out var ids) || Inventory.GetPack(packId) is not { } pack)
             return [];
         var collections = Array.ConvertAll(ids, Inventory.GetCollection);
-        return ItemsOf(pack, []).Where(item => !excluded.Contains(item.Id) && DefinitionOf(item.Id) is { } definition
-            && Array.Exists(collections, collection => collection.ID == definition.CollectionID) && !Array.Exists(collections, collection => collection.Get(item.Id) is not null));
+        return ItemsOf(pack, []).Where(item => IsUnearned(item.Id));
+
+        bool IsUnearned(string id)
+        {
+            if (excluded.Contains(id) || DefinitionOf(id) is not { } definition) return false;
+            if (!Array.Exists(collections, collection => collection.ID == definition.CollectionID)) return false;
+            return !Array.Exists(collections, collection => collection.Get(id) is not null);
+        }
     }
 
     /// <summary>Returns the items of a pack, including those of nested packs.</summary>
@@ -158,16 +183,26 @@ public sealed class GiftsProvider : IRewardsProvider
 
     /// <summary>True if the player already has this item.</summary>
     /// <remarks>Always false for cupcakes, which are not kept in the inventory.</remarks>
-    public static bool IsOwned(IItem item) => item is OrderedItem { ID: { } id, CollectionID: { Length: > 0 } collectionId and not CupcakeId } && Inventory.GetCollection(collectionId).Get(id) is not null;
+    public static bool IsOwned(IItem item)
+    {
+        if (item is not OrderedItem { ID: { } id, CollectionID: { Length: > 0 } collectionId }) return false;
+        return collectionId != CupcakeId && Inventory.GetCollection(collectionId).Get(id) is not null;
+    }
 
     public void Reset()
     {
         foreach (var (packId, collections) in PacksWithCollections())
         {
             foreach (var id in (Inventory.GetPack(packId)!.Items ?? new Dictionary<string, int>()).Keys)
-                if (DefinitionOf(id) is { } definition)
-                    foreach (var collection in collections)
-                        if (collection.ID == definition.CollectionID && collection.Get(id) is OrderedItem { UnlockOrder: >= 1 } earned) collection.Remove(earned, purge: true);
+            {
+                if (DefinitionOf(id) is not { } definition) continue;
+                foreach (var collection in collections)
+                {
+                    if (collection.ID != definition.CollectionID) continue;
+                    if (collection.Get(id) is OrderedItem { UnlockOrder: >= 1 } earned)
+                        collection.Remove(earned, purge: true);
+                }
+            }
             collections.ForEach(ItemCollection.Save);
         }
     }
@@ -175,8 +210,12 @@ public sealed class GiftsProvider : IRewardsProvider
     /// <summary>
     /// Returns the packs that exist in the inventory configuration, with the collections that they fill.
     /// </summary>
-    private IEnumerable<(string PackId, List<ItemCollection> Collections)> PacksWithCollections() =>
-        _packToItemCollections.Where(static entry => Inventory.GetPack(entry.Key) is not null).Select(static entry => (entry.Key, entry.Value.Select(Inventory.GetCollection).ToList()));
+    private IEnumerable<(string PackId, List<ItemCollection> Collections)> PacksWithCollections()
+    {
+        foreach (var (packId, collectionIds) in _packToItemCollections)
+            if (Inventory.GetPack(packId) is not null)
+                yield return (packId, collectionIds.Select(Inventory.GetCollection).ToList());
+    }
 
     private static VelloxItemDefinition<OrderedItem>? DefinitionOf(string id) =>
         Inventory.GetDefinition(id) as VelloxItemDefinition<OrderedItem>;

@@ -14,7 +14,8 @@ public interface ITrayIconMappingService
 
 public sealed class TrayIconMappingService : ITrayIconMappingService
 {
-    private readonly TrayIconMappingConfiguration _configuration = DynamicConfiguration.Create<TrayIconMappingConfiguration>();
+    private readonly TrayIconMappingConfiguration _configuration =
+        DynamicConfiguration.Create<TrayIconMappingConfiguration>();
 
     public TrayIconMappingService() => _configuration.Load();
 

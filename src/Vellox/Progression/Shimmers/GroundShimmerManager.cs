@@ -26,6 +26,8 @@ public sealed class GroundShimmerManager : Component
         if (Transform.Position.Y < sunk.Y) Transform.Position = sunk;
         _activeTween = visible
             ? Transform.MoveTo(_neutralPosition, RiseDuration).Ease(RiseEase)
-            : Transform.MoveTo(sunk, SinkDuration).Ease(SinkEase).OnComplete(() => Transform.Position = sunk with { Y = HiddenHeight });
+            : Transform.MoveTo(sunk, SinkDuration).Ease(SinkEase).OnComplete(Hide);
+
+        void Hide() => Transform.Position = sunk with { Y = HiddenHeight };
     }
 }

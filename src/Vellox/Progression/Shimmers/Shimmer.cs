@@ -50,7 +50,8 @@ public sealed class Shimmer : TokenBehaviour
 
     private void CollectIfTouched(SceneObject other)
     {
-        if (!IsCollecting && Clock.Time - _shimmerSpawnTime >= CanCollectShimmerDelayTime && s_locator.GetNearest(_looterTag, Transform.Position) == other) Collect(false);
+        if (IsCollecting || Clock.Time - _shimmerSpawnTime < CanCollectShimmerDelayTime) return;
+        if (s_locator.GetNearest(_looterTag, Transform.Position) == other) Collect(false);
     }
 
     /// <summary>
@@ -76,7 +77,8 @@ public sealed class Shimmer : TokenBehaviour
     /// </summary>
     internal static void Earn()
     {
-        if (CoreServices.Get<IRewardsService>()?.GetCounter(CounterID) is not { } counter || CoreServices.Get<IShimmerService>() is null) return;
+        if (CoreServices.Get<IRewardsService>()?.GetCounter(CounterID) is not { } counter) return;
+        if (CoreServices.Get<IShimmerService>() is null) return;
         if (counter.Value + 1 >= counter.Threshold && WorldMapPanel.IsMapOpen)
         {
             PendingShimmer.Add(1);

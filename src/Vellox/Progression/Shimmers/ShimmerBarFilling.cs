@@ -65,8 +65,11 @@ public sealed class ShimmerBarFilling : Component
         VisualShimmerRatio = GetRatioForVisual(ratio);
     }
 
-    public static float GetRatioForVisual(float ratio) =>
-        ratio > s_visualRatioTier.InMin && ratio <= s_visualRatioTier.InMax ? ConvertRatioForTier(ratio, s_visualRatioTier) : ratio;
+    public static float GetRatioForVisual(float ratio)
+    {
+        bool isInTier = ratio > s_visualRatioTier.InMin && ratio <= s_visualRatioTier.InMax;
+        return isInTier ? ConvertRatioForTier(ratio, s_visualRatioTier) : ratio;
+    }
 
     public static float ConvertRatioForTier(float ratio, VisualRatioTier tier) =>
         Maths.Lerp(tier.OutMin, tier.OutMax, Maths.InverseLerp(tier.InMin, tier.InMax, ratio));
@@ -90,7 +93,8 @@ public sealed class ShimmerBarFilling : Component
             glow.Set(FillRatio, shown);
             float pulse = fill.Get<float>(PulseRatio);
             if (progress < 0.5f) fill.Set(PulseRatio, Maths.Lerp(pulse, PulseWhiteIntensity, 2 * progress));
-            else fill.Set(PulseRatio, shown >= 1 ? PulseWhiteIntensity : Maths.Lerp(PulseWhiteIntensity, DefaultWhiteBlend, 2 * (progress - 0.5f)));
+            else if (shown >= 1) fill.Set(PulseRatio, PulseWhiteIntensity);
+            else fill.Set(PulseRatio, Maths.Lerp(PulseWhiteIntensity, DefaultWhiteBlend, 2 * (progress - 0.5f)));
         }).Ease(Ease.Linear).Target(this);
     }
 

@@ -65,7 +65,14 @@ public sealed class ShimmerCircle : TokenFormationBehaviour
     {
         private readonly ShimmerCircle _circle;
 
-        public Ring(ShimmerCircle circle) => (_circle, Count, Position, Radius, IsAutoCollectEnabled) = (circle, circle.Count, circle.Position, circle.Radius, circle.IsAutoCollectEnabled);
+        public Ring(ShimmerCircle circle)
+        {
+            _circle = circle;
+            Count = circle.Count;
+            Position = circle.Position;
+            Radius = circle.Radius;
+            IsAutoCollectEnabled = circle.IsAutoCollectEnabled;
+        }
 
         public float Radius { get; }
         public bool IsAutoCollectEnabled { get; }
@@ -74,7 +81,9 @@ public sealed class ShimmerCircle : TokenFormationBehaviour
         {
             if (CoreServices.Get<ITokensService>() is not { } tokens) return;
             if (IsAutoCollectEnabled) PendingShimmer.Add(Count);
-            for (int i = 0; i < Count; i++) tokens.GetTokenAsync(ShimmerTag, Position, Quaternion.Identity, parent, OnTokenReceived, false, OnTokenFailed);
+            for (int i = 0; i < Count; i++)
+                tokens.GetTokenAsync(
+                    ShimmerTag, Position, Quaternion.Identity, parent, OnTokenReceived, false, OnTokenFailed);
         }
 
         protected override void OnAllTokensReceived(IList<IToken> tokens) => _circle.LayOut(this, tokens);

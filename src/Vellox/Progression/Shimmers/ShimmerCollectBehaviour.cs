@@ -63,9 +63,10 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
             SetLayer(_visuals, "GUI");
         }
         var start = _initialPosition;
+        float flightDuration = Dice.Range(_minTokenToBarAnimationDuration, _maxTokenToBarAnimationDuration);
         new Sequence()
             .Append(Tweens.Value(0, 1, _windUpDuration, t => SetPosition(_initialPosition = start + _windUpOffset * t)))
-            .Append(Tweens.Value(0, 1, Dice.Range(_minTokenToBarAnimationDuration, _maxTokenToBarAnimationDuration), Fly).Ease(Ease.Linear))
+            .Append(Tweens.Value(0, 1, flightDuration, Fly).Ease(Ease.Linear))
             .Id(Object).Target(this).OnComplete(Finish);
     }
 

@@ -82,7 +82,9 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         if (_fullLocked) return;
         // The value of the counter falls when the bar has been filled, but also when the counter is reset. Only a
         // filled bar earns a reward, so check whether there is a reward.
-        if (counter.Value >= _lastShimmerAmount || CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: true })
+        bool isFilled = counter.Value < _lastShimmerAmount
+            && CoreServices.Get<IRewardsService>() is { HasEarnedRewards: true };
+        if (!isFilled)
         {
             Refresh();
             return;
@@ -170,7 +172,9 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         _giftIcon?.Object.SetActive(false);
         _giftIconGlow?.Object.SetActive(false);
         _giftIconTimer?.Kill();
-        _giftIconTimer = Tweens.Value(0, 1, seconds, static _ => { }).Target(this).OnComplete(() => ShowGiftIcon(isGlowing: false));
+        _giftIconTimer = Tweens.Value(0, 1, seconds, static _ => { })
+            .Target(this)
+            .OnComplete(() => ShowGiftIcon(isGlowing: false));
     }
 
     private void ShowGiftIcon(bool isGlowing)

@@ -75,7 +75,11 @@ public sealed class ShimmerService : IShimmerService, IDisposable
         Find(tags.ShimmerSplineSetManagerTag)?.Get<ShimmerSplineSetManager>()?.InitializeSplines(_currentLocation);
     }
 
-    private SceneObject? Find(Tag tag) => _locator.GetNearest(tag, Vector3.Zero, (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Object.Scene);
+    private SceneObject? Find(Tag tag)
+    {
+        var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage;
+        return _locator.GetNearest(tag, Vector3.Zero, stage?.Object.Scene);
+    }
 
     // ---- Visibility ----
 
@@ -130,8 +134,14 @@ public sealed class ShimmerService : IShimmerService, IDisposable
     /// <summary>True if the shimmer is where the target stands, or too close to it.</summary>
     internal static bool Overlaps(SceneObject target, SceneObject shimmer)
     {
-        if (target.Get<Collider>() is not { IsActiveAndEnabled: true } targetCollider || shimmer.Get<Collider>() is not { } shimmerCollider) return false;
-        var halfExtents = targetCollider is BoxCollider box ? box.Size / 2 : targetCollider.Bounds.Extents + shimmerCollider.Bounds.Extents * MinShimmerDistance;
-        return Physics.OverlapBox(targetCollider.Bounds.Center, halfExtents, target.Transform.Rotation, Layers.Mask(ColliderMask)).Contains(shimmerCollider);
+        if (target.Get<Collider>() is not { IsActiveAndEnabled: true } targetCollider) return false;
+        if (shimmer.Get<Collider>() is not { } shimmerCollider) return false;
+        var bounds = targetCollider.Bounds;
+        var halfExtents = targetCollider is BoxCollider box
+            ? box.Size / 2
+            : bounds.Extents + shimmerCollider.Bounds.Extents * MinShimmerDistance;
+        var rotation = target.Transform.Rotation;
+        var overlapping = Physics.OverlapBox(bounds.Center, halfExtents, rotation, Layers.Mask(ColliderMask));
+        return overlapping.Contains(shimmerCollider);
     }
 }

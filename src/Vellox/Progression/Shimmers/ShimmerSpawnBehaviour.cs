@@ -29,8 +29,14 @@ public sealed class ShimmerSpawnBehaviour : TokenSpawnBehaviour
         Transform.Position = from;
         Object.SetActive(true);
         float height = Dice.Range(_bounceHeight - _bounceHeightVariation, _bounceHeight + _bounceHeightVariation);
-        Tweens.Value(0, 1, Dice.Range(_minDuration, _maxDuration), t => Transform.Position = Maths.Lerp(from, to, t) + new Vector3(0, _bounceHeightCurve.At(t) * height, 0))
+        Tweens.Value(0, 1, Dice.Range(_minDuration, _maxDuration), Move)
             .Ease(Ease.Linear).Id(Object).Target(this).OnComplete(OnCompleted);
+
+        void Move(float progress)
+        {
+            var bounce = new Vector3(0, _bounceHeightCurve.At(progress) * height, 0);
+            Transform.Position = Maths.Lerp(from, to, progress) + bounce;
+        }
     }
 
     private void SetCollector(bool isEnabled)

@@ -48,7 +48,13 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
         if (CoreServices.Get<ITokensService>() is not { } tokens) return;
         // Increased for each shimmer: with equal angles, all of them would be edge-on to the camera at the same time.
         float angle = 0;
-        foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position + s_groundOffset, Maths.Rotation(angle += AngleStep, Vector3.UnitY), parent, OnShimmerReceived, skipPlaceOnNavMesh: true);
+        foreach (var position in GetPointPositions(_splines))
+        {
+            angle += AngleStep;
+            var rotation = Maths.Rotation(angle, Vector3.UnitY);
+            tokens.GetTokenAsync(
+                ShimmerTag, position + s_groundOffset, rotation, parent, OnShimmerReceived, skipPlaceOnNavMesh: true);
+        }
     }
 
     public static int GetTotalTokenCount(IList<ShimmerSpline?> splines)
@@ -60,7 +66,8 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     public static List<Vector3> GetPointPositions(IList<ShimmerSpline?> splines)
     {
         ArgumentNullException.ThrowIfNull(splines);
-        return [.. splines.SelectMany(static spline => spline?.CreatePoints() ?? []).Select(static point => point.Position)];
+        var points = splines.SelectMany(static spline => spline?.CreatePoints() ?? []);
+        return [.. points.Select(static point => point.Position)];
     }
 
     /// <remarks>
@@ -70,7 +77,10 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     private void OnShimmerReceived(IToken shimmer)
     {
         ActivitiesTags.ActivityHotspot.GetElements(s_hotspots);
-        if (shimmer.SceneObject is { } shimmerObject && s_hotspots.Exists(hotspot => ShimmerService.Overlaps(hotspot, shimmerObject))) Objects.Destroy(shimmerObject);
+        var shimmerObject = shimmer.SceneObject;
+        bool isInHotspot = shimmerObject is not null
+            && s_hotspots.Exists(hotspot => ShimmerService.Overlaps(hotspot, shimmerObject));
+        if (isInHotspot) Objects.Destroy(shimmerObject);
         else shimmer.CollectionStarted += OnCollectionStarted;
     }
 
@@ -109,7 +119,8 @@ public sealed class ShimmerSplineSetManager : Component
         int forced = DebugPathIndex;
         DebugPathIndex = -1;
         if (_configurations.Count == 0) return;
-        var layout = forced >= 0 && forced < _configurations.Count ? _configurations[forced] : Dice.Pick(_configurations);
+        bool isForced = forced >= 0 && forced < _configurations.Count;
+        var layout = isForced ? _configurations[forced] : Dice.Pick(_configurations);
         layout.CurrentLocation = currentLocation;
         layout.Spawn(CoreServices.Get<IShimmerService>()?.GetGroundShimmerManager()?.Transform);
     }

@@ -17,7 +17,8 @@ public sealed class AudioSpline : Component
 
     protected override void Update()
     {
-        if (_spline == null || _source3DHandler == null || _spline.ControlPointCount == 0 || _splinePointsCount < 2) return;
+        if (_spline == null || _source3DHandler == null) return;
+        if (_spline.ControlPointCount == 0 || _splinePointsCount < 2) return;
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is not { } character) return;
         int nearest = 0;
         float minDistance = float.MaxValue;

@@ -7,9 +7,10 @@ namespace Kestry.Vellox.Props.Audio;
 /// <remarks>Each pin has this component, but pins that are hit at almost the same time share one sound.</remarks>
 public sealed class BowlingPinsCollisionAudioHandler : Component
 {
-    // Seconds, metres per second, degrees. A pin that is tilted by more than 50 degrees has toppled; 310 degrees are
-    // the same as -50.
-    private const float CollisionTime = 0.15f, RelativeVelocityThreshold = 1.5f, ToppleMinThreshold = 50, ToppleMaxThreshold = 310;
+    private const float CollisionTime = 0.15f;               // seconds
+    private const float RelativeVelocityThreshold = 1.5f;    // metres per second
+    // Degrees. A pin that is tilted by more than 50 degrees has toppled; 310 degrees are the same as -50.
+    private const float ToppleMinThreshold = 50, ToppleMaxThreshold = 310;
     /// <summary>If at least this many pins are hit, the sound for a group of pins is played.</summary>
     private const int CollisionThreshold = 3;
 
@@ -56,7 +57,11 @@ public sealed class BowlingPinsCollisionAudioHandler : Component
     protected override void Update()
     {
         if (s_hitCount == 0 || Clock.Time < s_soundTime || !ReferenceEquals(s_pins[0], this)) return;
-        if (s_isLoud) CoreServices.Get<IAudioService>()?.PlayRandomSFX(s_hitCount < CollisionThreshold ? _onHitClipsSingle : _onHitClipsGroup, maxClipCount: -1, isStageSFX: true);
+        if (s_isLoud)
+        {
+            var clips = s_hitCount < CollisionThreshold ? _onHitClipsSingle : _onHitClipsGroup;
+            CoreServices.Get<IAudioService>()?.PlayRandomSFX(clips, maxClipCount: -1, isStageSFX: true);
+        }
         foreach (var pin in s_pins) pin.IsHit = false;
         s_hitCount = 0;
     }

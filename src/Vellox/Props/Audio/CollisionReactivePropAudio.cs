@@ -31,7 +31,9 @@ public sealed class AudioCollisionDataSettings
     public int CountMatches(SceneObject other)
     {
         if (IsObjectInTags(_excludedCollisionTags, other)) return 0;
-        return (_useTags && IsObjectInTags(_collisionTags, other) ? 1 : 0) + (_useLayers && !_excludedCollisionLayers.Has(other.Layer) ? 1 : 0);
+        int tagMatches = _useTags && IsObjectInTags(_collisionTags, other) ? 1 : 0;
+        int layerMatches = _useLayers && !_excludedCollisionLayers.Has(other.Layer) ? 1 : 0;
+        return tagMatches + layerMatches;
     }
 
     private static bool IsObjectInTags(Tag[] tags, SceneObject other)

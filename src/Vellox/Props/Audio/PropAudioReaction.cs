@@ -70,6 +70,7 @@ public sealed class StackablePropAudioReaction : PropAudioReaction
     {
         if (prop is not NavMeshDraggableProp draggable) return null;
         var below = StackableNavMeshProp.GetStackableBelow(prop.Transform, draggable.LastMovedRayHit);
-        return below is null ? null : _variantAudios.Find(variant => variant.VariantTag?.Contains(below.Object) == true);
+        if (below is null) return null;
+        return _variantAudios.Find(variant => variant.VariantTag?.Contains(below.Object) == true);
     }
 }

@@ -13,13 +13,16 @@ internal sealed class PropLoop(Component owner)
     private static AudioManager? Manager => AudioManager.IsInstanceNull ? null : AudioManager.Instance;
 
     /// <summary>False if all sounds were stopped together, for example because a quest has started.</summary>
-    public bool IsPlaying => Manager is { } manager && manager.IsLoopingSFXPlaying(Tag) && !manager.IsLoopingSFXEnding(Tag);
+    public bool IsPlaying => Manager is { } manager
+        && manager.IsLoopingSFXPlaying(Tag)
+        && !manager.IsLoopingSFXEnding(Tag);
     /// <summary>Like <see cref="IsPlaying"/>, but false if sound effects are switched off.</summary>
     public bool IsAudible => IsPlaying && !AudioManager.Instance.IsSFXMuted;
 
     public void Start(AudioClip? begin, AudioClip? loop, AudioClip? end)
     {
-        if (!IsPlaying) CoreServices.Get<IAudioService>()?.PlayLoopingSFX(Tag, begin, loop, end, volume: 1, fadeIn: true);
+        if (IsPlaying) return;
+        CoreServices.Get<IAudioService>()?.PlayLoopingSFX(Tag, begin, loop, end, volume: 1, fadeIn: true);
     }
 
     public void Start(AudioClip? loop) => Start(null, loop, null);

@@ -76,7 +76,8 @@ public sealed class BowlingPinReset : Component
         if (!ReferenceEquals(s_pins[0], this)) return;
         bool isOver = s_pins.Exists(static pin => pin.IsFallen) && !s_pins.Exists(static pin => pin.IsMoving);
         s_restTime = isOver ? s_restTime + Clock.Delta : 0;
-        if (s_restTime < ResetDelay || !StageVisibility.IsStageVisible || !s_pins.TrueForAll(static pin => pin.IsHomeFree)) return;
+        if (s_restTime < ResetDelay || !StageVisibility.IsStageVisible) return;
+        if (!s_pins.TrueForAll(static pin => pin.IsHomeFree)) return;
         float delay = 0;
         foreach (var pin in s_pins)
             if (pin.IsAway) pin.Hop(delay += HopInterval);

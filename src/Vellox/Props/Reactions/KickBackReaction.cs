@@ -32,7 +32,8 @@ public sealed class KickBackReaction : Component
     {
         npc.Get<ICharacterAnimator>()?.SetTrigger(_kickParameter);
         yield return Wait.Seconds(0.3f);
-        if (Get<Rigidbody>() is not { Kinematic: false } ball || CharacterUtilities.ActiveCharacter?.SceneObject is not { } character) yield break;
+        if (Get<Rigidbody>() is not { Kinematic: false } ball) yield break;
+        if (CharacterUtilities.ActiveCharacter?.SceneObject is not { } character) yield break;
         var offset = (character.Transform.Position - Transform.Position) with { Y = 0 };
         if (offset.Length() > MaxDistance) yield break;
         ball.Velocity = offset * _speed + new Vector3(0, 1 + offset.Length() * _rise, 0);

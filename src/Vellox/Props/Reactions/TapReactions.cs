@@ -46,7 +46,7 @@ namespace Kestry.Vellox.Props
         [Authored] private AudioClip? _audioClip = null;
         private PropLoop? _loop;
 
-        /// <summary>True while the looping sound plays. It may end without a tap, for example when a quest begins.</summary>
+        /// <summary>True while the looping sound plays. It may end without a tap, such as when a quest begins.</summary>
         public bool IsLooping => _loop is { IsPlaying: true };
 
         protected override void OnDisabled()
@@ -180,7 +180,8 @@ namespace Kestry.Vellox.Props.Animation
         protected override void Update()
         {
             bool isLooping = _sound != null && _sound.IsLooping;
-            if (_animator != null && isLooping != (_animator.CurrentAnimation == _animation)) Animate(_animator, isLooping);
+            bool isAnimated = _animator != null && _animator.CurrentAnimation == _animation;
+            if (_animator != null && isLooping != isAnimated) Animate(_animator, isLooping);
             if (_particles == null || isLooping == _particles.IsEmitting) return;
             if (isLooping) _particles.Play();
             else _particles.Stop();

@@ -82,7 +82,8 @@ public class NavigatableHotspotProp : Prop
     {
         ArgumentNullException.ThrowIfNull(navigator);
         var anchor = (NavigationAnchor ?? Transform).Position;
-        if (!Navigation.Nearest(anchor, MeshReach, Navigation.AllAreas, out var destination) && !Navigation.ClosestEdge(anchor, Navigation.AllAreas, out destination)) return;
+        bool isNearMesh = Navigation.Nearest(anchor, MeshReach, Navigation.AllAreas, out var destination);
+        if (!isNearMesh && !Navigation.ClosestEdge(anchor, Navigation.AllAreas, out destination)) return;
         // SetDestination raises DestinationUpdated; if Goal still had its previous value, the handlers could mistake
         // the new path for the previous one.
         Goal = null;

@@ -1,4 +1,5 @@
 using Kestry.Core;
+using Kestry.Proxies;
 using Kestry.Proxies.Probes;
 using Kestry.Tagging;
 using Kestry.Vellox.Characters;
@@ -33,12 +34,24 @@ public sealed class PropShimmerProxyComponent : Component
     protected override void OnDestroyed()
     {
         foreach (var target in FindTargets())
-            foreach (var tag in (Tag[])[PropTags.TappablePropShimmer, PropTags.CollideablePropShimmer, PropTags.DraggablePropShimmer]) tag.Remove(target);
+        {
+            PropTags.TappablePropShimmer.Remove(target);
+            PropTags.CollideablePropShimmer.Remove(target);
+            PropTags.DraggablePropShimmer.Remove(target);
+        }
     }
 
-    private IEnumerable<SceneObject> FindTargets() => Get<ProxyCullingGroup>() is not { } group
-        ? [Object]
-        : group.Members.Where(proxy => proxy is not (null or TrotlingProxy) && !Array.Exists(_exceptions, name => proxy.Object.Name.Contains(name, StringComparison.Ordinal))).Select(static proxy => proxy.Object);
+    private IEnumerable<SceneObject> FindTargets()
+    {
+        if (Get<ProxyCullingGroup>() is not { } group) return [Object];
+        return group.Members.Where(HasShimmer).Select(static proxy => proxy.Object);
+    }
+
+    private bool HasShimmer(ObjectProxy? proxy)
+    {
+        if (proxy is null or TrotlingProxy) return false;
+        return !Array.Exists(_exceptions, name => proxy.Object.Name.Contains(name, StringComparison.Ordinal));
+    }
 }
 
 /// <summary>
@@ -88,7 +101,8 @@ public sealed class PropShimmerComponent : Component
 
     private void TrySpawnShimmerFromCollision(Prop prop, Collision collision)
     {
-        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character && collision.Other.Transform.IsChildOf(character.Transform))
-            Service?.SpawnShimmerFromCollision(prop.Object, _shimmerSpawnRadius);
+        if (CharacterUtilities.ActiveCharacter?.SceneObject is not { } character) return;
+        if (!collision.Other.Transform.IsChildOf(character.Transform)) return;
+        Service?.SpawnShimmerFromCollision(prop.Object, _shimmerSpawnRadius);
     }
 }

@@ -53,18 +53,28 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
     public void OnStageLoaded()
     {
         if (Stage is not { } stage) return;
-        List<ObjectProxy> all = [.. stage.GetCompositionsWithTag(TheatreTags.Prop).SelectMany(static composition => composition.ProxyGroup?.Members ?? [])];
+        var compositions = stage.GetCompositionsWithTag(TheatreTags.Prop);
+        var members = compositions.SelectMany(static composition => composition.ProxyGroup?.Members ?? []);
+        List<ObjectProxy> all = [.. members];
         foreach (var proxy in all)
-            if (IsIn(PropTags.TappablePropShimmer, proxy) || IsIn(PropTags.CollideablePropShimmer, proxy) || IsIn(PropTags.DraggablePropShimmer, proxy))
-            {
-                if (proxy.IsActive) SetupShimmerComponent(proxy);
-                proxy.Activated += SetupShimmerComponent;
-            }
-        RandomizePropShimmer(_tappableProxies, Candidates(PropTags.TappablePropShimmer), _configuration.ShimmerSpawnOddsByTap);
-        RandomizePropShimmer(_collideableProxies, Candidates(PropTags.CollideablePropShimmer), _configuration.ShimmerSpawnOddsByCollision);
-        RandomizePropShimmer(_draggableProxies, Candidates(PropTags.DraggablePropShimmer), _configuration.ShimmerSpawnOddsByDrag);
+        {
+            if (!HasShimmer(proxy)) continue;
+            if (proxy.IsActive) SetupShimmerComponent(proxy);
+            proxy.Activated += SetupShimmerComponent;
+        }
+        var tappable = Candidates(PropTags.TappablePropShimmer);
+        RandomizePropShimmer(_tappableProxies, tappable, _configuration.ShimmerSpawnOddsByTap);
+        var collideable = Candidates(PropTags.CollideablePropShimmer);
+        RandomizePropShimmer(_collideableProxies, collideable, _configuration.ShimmerSpawnOddsByCollision);
+        var draggable = Candidates(PropTags.DraggablePropShimmer);
+        RandomizePropShimmer(_draggableProxies, draggable, _configuration.ShimmerSpawnOddsByDrag);
 
         List<ObjectProxy> Candidates(PropTags tag) => all.FindAll(proxy => IsIn(tag, proxy));
+
+        static bool HasShimmer(ObjectProxy proxy) =>
+            IsIn(PropTags.TappablePropShimmer, proxy)
+            || IsIn(PropTags.CollideablePropShimmer, proxy)
+            || IsIn(PropTags.DraggablePropShimmer, proxy);
     }
 
     private static bool IsIn(PropTags tag, ObjectProxy proxy) => proxy != null && tag.Contains(proxy.Object);
@@ -107,7 +117,10 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
     {
         if (propList.Find(proxy => ReferenceEquals(proxy.AssetInstance, propInstance)) is not { } proxy) return;
         if (_locator.GetNearest<ShimmerCircle>(ShimmerTags.ShimmerCircle, Vector3.Zero) is not { } circle) return;
-        (circle.Count, circle.IsAutoCollectEnabled, circle.Position, circle.Radius) = (shimmerCount, true, propInstance.Transform.Position, shimmerSpawnRadius);
+        circle.Count = shimmerCount;
+        circle.IsAutoCollectEnabled = true;
+        circle.Position = propInstance.Transform.Position;
+        circle.Radius = shimmerSpawnRadius;
         circle.Spawn(null);
         propList.Remove(proxy);
     }

@@ -317,7 +317,9 @@ public sealed class SeagullController : CritterController
         StopDance();
         if (loops == 0) return;
         base.DoCritterDanceIntro(loops, playSFX);           // flaps the wings
-        _jumps = Transform.JumpTo(Transform.Position, JumpPower, NumberOfJumps, Duration).Loops(loops).OnComplete(StopDance);
+        _jumps = Transform.JumpTo(Transform.Position, JumpPower, NumberOfJumps, Duration)
+            .Loops(loops)
+            .OnComplete(StopDance);
     }
 
     public override void StopDance()

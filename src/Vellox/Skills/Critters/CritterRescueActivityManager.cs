@@ -39,8 +39,14 @@ public sealed class CritterRescueActivityManager : SkillMission
     public CritterRescueActivityManager(string location) : this(location, new()) { }
 
     private CritterRescueActivityManager(string location, CritterRescueAssetHelper assets)
-        : base(nameof(CritterRescueActivityManager), TrotlingId, nameof(EventTelemetry.EventPropertyValue.trotlingskill_garrow), CritterRescueTags.CritterRescueContainer, assets,
-            DynamicConfiguration.Create<CritterRescueConfiguration>(), ReminderVOTime)
+        : base(
+            nameof(CritterRescueActivityManager),
+            TrotlingId,
+            nameof(EventTelemetry.EventPropertyValue.trotlingskill_garrow),
+            CritterRescueTags.CritterRescueContainer,
+            assets,
+            DynamicConfiguration.Create<CritterRescueConfiguration>(),
+            ReminderVOTime)
     {
         _assetHelper = assets;
         Begin("Critters/Trails/" + LocationInfo.GetCanonicalName(location));
@@ -172,7 +178,11 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     // ---- Reward and cleanup ----
 
-    protected override float SqrDistanceFrom(SceneObject character) => NPC is { } guide ? Vector3.DistanceSquared(character.Transform.Position, guide.Transform.Position) : float.MaxValue;
+    protected override float SqrDistanceFrom(SceneObject character)
+    {
+        if (NPC is not { } guide) return float.MaxValue;
+        return Vector3.DistanceSquared(character.Transform.Position, guide.Transform.Position);
+    }
 
     protected override void OnTrailLeft()
     {

@@ -61,7 +61,15 @@ public sealed class CritterRescueAssetData : SkillAssetData
     public AddressableVoiceover? EndOfPathVoiceover => _endOfPathVoiceover;
     public AddressableVoiceover? TrotlingChangeWarningVoiceover => _trotlingChangeWarningVoiceover;
     public IEnumerable<AddressableVoiceover?> Voiceovers =>
-        [DistanceWarningVoiceover, StartHintOwnedVoiceover, FollowPathStartVoiceover, AlmostEndOfPathVoiceover, ReminderIdleVoiceover, EndOfPathVoiceover, TrotlingChangeWarningVoiceover];
+    [
+        DistanceWarningVoiceover,
+        StartHintOwnedVoiceover,
+        FollowPathStartVoiceover,
+        AlmostEndOfPathVoiceover,
+        ReminderIdleVoiceover,
+        EndOfPathVoiceover,
+        TrotlingChangeWarningVoiceover
+    ];
 }
 
 /// <summary>Loads the assets of the critter rescues, and creates the guide, the start point and the haystack.</summary>
@@ -78,7 +86,12 @@ public sealed class CritterRescueAssetHelper()
     /// <summary>Raised when the guide has been loaded. Each handler is called only once.</summary>
     public event Action<SceneObject>? NpcLoaded;
 
-    public override bool IsDoneLoading => base.IsDoneLoading && _startPointPrefab != null && _endPointPrefab != null && _npc != null && _stuckCrittersToLoad == 0;
+    public override bool IsDoneLoading =>
+        base.IsDoneLoading
+        && _startPointPrefab != null
+        && _endPointPrefab != null
+        && _npc != null
+        && _stuckCrittersToLoad == 0;
     public AudioClip? ReminderSFX => AssetData?.ReminderSFX;
 
     protected override void Load(CritterRescueAssetData data)
@@ -92,8 +105,10 @@ public sealed class CritterRescueAssetHelper()
                 if (component is not null) _stuckCrittersPrefabs[stuckCritter] = component.Object;
             });
         base.Load(data);
-        WhenLoaded<CritterRescueStartPoint>(data.StartPointReference?.Load<SceneObject>(), component => _startPointPrefab = component);
-        WhenLoaded<HaystackCheckpoint>(data.EndPointReference?.Load<SceneObject>(), component => _endPointPrefab = component);
+        var startPoint = data.StartPointReference?.Load<SceneObject>();
+        WhenLoaded<CritterRescueStartPoint>(startPoint, component => _startPointPrefab = component);
+        var endPoint = data.EndPointReference?.Load<SceneObject>();
+        WhenLoaded<HaystackCheckpoint>(endPoint, component => _endPointPrefab = component);
         WhenLoaded<CritterController>(data.NPCReference?.Instantiate(), component =>
         {
             _npc = component?.Object;

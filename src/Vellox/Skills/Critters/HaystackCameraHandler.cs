@@ -43,7 +43,9 @@ public sealed class HaystackCameraHandler : Component
     {
         if (_camera == null) return;
         _isInHotspot = true;
-        if (!Object.ActiveInHierarchy || CoreServices.Get<ICameraService>() is not { } cameras || CharacterUtilities.ActiveCharacter is not { } character) return;
+        if (!Object.ActiveInHierarchy) return;
+        if (CoreServices.Get<ICameraService>() is not { } cameras) return;
+        if (CharacterUtilities.ActiveCharacter is not { } character) return;
         _isCameraActive = true;
         _camera.Follow = _camera.LookAt = character.SceneObject?.Transform;
         cameras.SetZonesCanGrabControl(false);
@@ -65,6 +67,9 @@ public sealed class HaystackCameraHandler : Component
     }
 
     /// <summary>Returns the camera of the zone that contains the character.</summary>
-    public static VirtualCamera? GetStageVirtualCamera(ICharacter? character) =>
-        character?.SceneObject is { } sceneObject ? CoreServices.Get<ICameraService>()?.GetZoneContaining(sceneObject.Transform)?.VirtualCamera : null;
+    public static VirtualCamera? GetStageVirtualCamera(ICharacter? character)
+    {
+        if (character?.SceneObject is not { } sceneObject) return null;
+        return CoreServices.Get<ICameraService>()?.GetZoneContaining(sceneObject.Transform)?.VirtualCamera;
+    }
 }

@@ -74,7 +74,12 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     /// </remarks>
     protected override void Update()
     {
-        if (_isAnnounced || !StageVisibility.IsStageVisible || !ScreenVisibility.IsFullyVisible(StuckPosition) && (_offScreenSeconds += Clock.Delta) < SecondsToArrive) return;
+        if (_isAnnounced || !StageVisibility.IsStageVisible) return;
+        if (!ScreenVisibility.IsFullyVisible(StuckPosition))
+        {
+            _offScreenSeconds += Clock.Delta;
+            if (_offScreenSeconds < SecondsToArrive) return;
+        }
         _isAnnounced = true;
         _activity?.SayWhatToDo();
     }
@@ -113,7 +118,9 @@ public sealed class HaystackCheckpoint : PathCheckpoint
             _orientTimer.Completed += _ => character.Transform.TurnTowards(destination, OrientRotationTime);
             _orientTimer.Start();
         }
-        if (_cameraFollowTargetTransform != null) _cameraFollowTargetTransform.Position = ((destination + StuckPosition) / 2) with { Y = _activity.CameraFollowPosition.Y };
+        if (_cameraFollowTargetTransform == null) return;
+        var middle = (destination + StuckPosition) / 2;
+        _cameraFollowTargetTransform.Position = middle with { Y = _activity.CameraFollowPosition.Y };
     }
 
     private void PlayOutro()
@@ -122,7 +129,8 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         if (_cameraHandler != null)
         {
             _cameraHandler.Object.SetActive(false);
-            outro.OverrideOriginalCamera = HaystackCameraHandler.GetStageVirtualCamera(CharacterUtilities.ActiveCharacter);
+            var character = CharacterUtilities.ActiveCharacter;
+            outro.OverrideOriginalCamera = HaystackCameraHandler.GetStageVirtualCamera(character);
         }
         outro.SequenceCompleted += OnOutroCompleted;
         _isOutroPlaying = outro.StartSequence();

@@ -160,7 +160,8 @@ public sealed class TansySkillActivityManager : SkillMission
     // ---- Reward ----
 
     protected override ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius) =>
-        _payoff = new(this, _assetHelper.PayoffVisuals!, _assetHelper.GetArtifactTexture, shimmer, minRadius, maxRadius);
+        _payoff = new(
+            this, _assetHelper.PayoffVisuals!, _assetHelper.GetArtifactTexture, shimmer, minRadius, maxRadius);
 
     protected override void OnGiverLeaving()
     {

@@ -29,7 +29,11 @@ public sealed class TansySkillAssetHelper()
     /// <summary>Raised when the NPC has been loaded. Each handler is called only once.</summary>
     public event Action<TrotlingProxy>? TrotlingLoaded;
 
-    public override bool IsDoneLoading => base.IsDoneLoading && PayoffVisuals != null && _templatesToLoadCount == 0 && _artifacts.Exists(IsComplete);
+    public override bool IsDoneLoading =>
+        base.IsDoneLoading
+        && PayoffVisuals != null
+        && _templatesToLoadCount == 0
+        && _artifacts.Exists(IsComplete);
     public TansySkillPayoffVisuals? PayoffVisuals { get => field == null ? null : field; private set; }
     public AudioClip?[]? TansyPathSFX => AssetData?.TansyPathSFX;
     public int TansyPathSFXMaxCount => AssetData?.TansyPathSFXMaxCount ?? 0;

@@ -16,7 +16,9 @@ public sealed class TansySkillPayoffVisuals : Component
 {
     private const float BodyHeight = 1.6f, RiseDuration = 0.5f;               // metres, seconds
 
-    private static readonly int s_whiteRatioPropertyID = Material.PropertyId("_WhiteRatio"), s_mainTexPropertyID = Material.PropertyId("_MainTex"), s_alphaScalePropertyID = Material.PropertyId("_AlphaScale");
+    private static readonly int s_whiteRatioPropertyID = Material.PropertyId("_WhiteRatio");
+    private static readonly int s_mainTexPropertyID = Material.PropertyId("_MainTex");
+    private static readonly int s_alphaScalePropertyID = Material.PropertyId("_AlphaScale");
 
     [Authored] private MeshRenderer? _fullVase = null;
     /// <summary>
@@ -98,14 +100,17 @@ public sealed class TansySkillPayoffVisuals : Component
         if (_rightVaseHalf != null)
             sequence.Insert(_vaseSlideStart, _rightVaseHalf.Transform.MoveTo(0, _vaseRightEndX, _vaseSlideDuration));
 
-        sequence.Insert(repairTime, Tweens.Value(0, 1, _vaseGlowDuration, SetVaseGlow)).Insert(repairTime, Tweens.Value(0, _vaseGlowAlphaScaleMax, _vaseGlowDuration, SetGlowAlphaScale));
+        sequence.Insert(repairTime, Tweens.Value(0, 1, _vaseGlowDuration, SetVaseGlow));
+        sequence.Insert(repairTime, Tweens.Value(0, _vaseGlowAlphaScaleMax, _vaseGlowDuration, SetGlowAlphaScale));
         sequence.InsertCallback(repairTime, Thank);
         sequence.Insert(repairTime, Tweens.Value(0, 1, RiseDuration, RaiseBodies).Ease(Ease.OutBack));
         sequence.InsertCallback(repairTime + _vaseGlowDuration, GlowFilled);
         sequence.Insert(_vaseGlowDownStart, Tweens.Value(1, 0, _vaseGlowDownDuration, SetVaseGlow));
-        sequence.Insert(_vaseGlowDownStart, Tweens.Value(_vaseGlowAlphaScaleMax, 1, _vaseGlowDownDuration, SetGlowAlphaScale));
+        var shrinkGlow = Tweens.Value(_vaseGlowAlphaScaleMax, 1, _vaseGlowDownDuration, SetGlowAlphaScale);
+        sequence.Insert(_vaseGlowDownStart, shrinkGlow);
 
-        sequence.Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetVaseAlpha)).Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetGlowAlphaScale));
+        sequence.Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetVaseAlpha));
+        sequence.Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetGlowAlphaScale));
         sequence.Insert(_endFadeStart, Tweens.Value(_fadeBackgroundBaseAlpha, 0, _endFadeDuration, SetBackgroundAlpha));
         sequence.Insert(_endFadeStart, Tweens.Value(1, 0, RiseDuration, RaiseBodies).Ease(Ease.InBack));
         sequence.OnComplete(Complete);

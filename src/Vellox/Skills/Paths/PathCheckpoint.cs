@@ -108,7 +108,9 @@ public sealed class FadePathCheckpointEffect : PathCheckpointEffect
         if (_highlightSequence is not null) _highlightSequence.Restart();
         else if (checkpoint.Renderer!.Material is { } material)
         {
-            _highlightSequence = new Sequence().Append(material.FadeTo(_highlightAlpha, duration / 2)).Append(material.FadeTo(_inactiveAlpha, duration / 2));
+            _highlightSequence = new Sequence()
+                .Append(material.FadeTo(_highlightAlpha, duration / 2))
+                .Append(material.FadeTo(_inactiveAlpha, duration / 2));
             _highlightSequence.KeepWhenDone();
         }
     }

@@ -11,8 +11,13 @@ public sealed class AdventureStageTelemetry
 
     public void OnStageEntered() => _enteredTime = Clock.Time;
 
-    public void OnStageExited() =>
-        CoreServices.Get<TelemetryService>()?.AdventureStageExited(GetActiveStageName(), (int)(Clock.Time - _enteredTime), TelemetryService.GetLastUsedFlowActionKey(), GetActiveCharacterID());
+    public void OnStageExited()
+    {
+        if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
+        int duration = (int)(Clock.Time - _enteredTime);
+        var flowAction = TelemetryService.GetLastUsedFlowActionKey();
+        telemetry.AdventureStageExited(GetActiveStageName(), duration, flowAction, GetActiveCharacterID());
+    }
 
     private static string GetActiveCharacterID() => Stage.GetActiveCharacter()?.ID ?? "unknown";
     private static string? GetActiveStageName() => (CoreServices.Get<ITheatreService>()?.ActiveStage as Stage)?.Name;

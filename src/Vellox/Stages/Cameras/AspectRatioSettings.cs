@@ -67,6 +67,10 @@ public sealed class AspectRatioSettingsHandler : Component
     }
 
     /// <summary>Returns the supported aspect ratio that is closest to that of the camera.</summary>
-    private static AspectRatio GetAspectRatio(Camera? camera) =>
-        camera is null ? AspectRatio.Unknown : Math.Abs(camera.Aspect - 4 / 3f) <= Math.Abs(camera.Aspect - 16 / 9f) ? AspectRatio.FourThree : AspectRatio.SixteenNine;
+    private static AspectRatio GetAspectRatio(Camera? camera)
+    {
+        if (camera is null) return AspectRatio.Unknown;
+        bool isFourThree = Math.Abs(camera.Aspect - 4 / 3f) <= Math.Abs(camera.Aspect - 16 / 9f);
+        return isFourThree ? AspectRatio.FourThree : AspectRatio.SixteenNine;
+    }
 }

@@ -35,7 +35,7 @@ public sealed partial class CameraBrainController
         if (_switchTarget is { } target && !IsMissing(target)) BeginSwitch(target);
     }
 
-    /// <remarks>The mouse causes the same events as a touch, but <see cref="Input.FindTouch"/> doesn't find it.</remarks>
+    /// <remarks>The mouse causes the same events, but <see cref="Input.FindTouch"/> doesn't find it.</remarks>
     private static bool IsHeld(int touchId) =>
         Input.MouseHeld(0) || Input.FindTouch(touchId) is { Phase: not (TouchPhase.Ended or TouchPhase.Canceled) };
 
@@ -69,7 +69,8 @@ public sealed partial class CameraBrainController
     private void ChangeSwitchCamera(VirtualCamera current)
     {
         current.Enabled = false;
-        (_characterSwitchCamera, _previousSwitchCamera) = (_previousSwitchCamera ?? Objects.Copy(current, current.Transform.Parent), current);
+        _characterSwitchCamera = _previousSwitchCamera ?? Objects.Copy(current, current.Transform.Parent);
+        _previousSwitchCamera = current;
         _characterSwitchCameraConfiner = _characterSwitchCamera.Confiner;
     }
 
@@ -80,12 +81,11 @@ public sealed partial class CameraBrainController
         if (_characterSwitchCamera != null) _characterSwitchCamera.Enabled = false;
         if (IsMissing(target)) return;
         foreach (var zone in _cameraZones) zone.SetFollowTarget(target);
-        if (UseRegularCharacterSwitching && CoreServices.Get<ICameraService>()?.GetZoneContaining(target)?.VirtualCamera is { } camera)
-        {
-            // Otherwise, the picture would sway, because this camera would still be coming from the previous character.
-            camera.InvalidatePrevious();
-            SwitchToVirtualCamera(camera);
-        }
+        if (!UseRegularCharacterSwitching) return;
+        if (CoreServices.Get<ICameraService>()?.GetZoneContaining(target)?.VirtualCamera is not { } camera) return;
+        // Otherwise, the picture would sway, because this camera would still be coming from the previous character.
+        camera.InvalidatePrevious();
+        SwitchToVirtualCamera(camera);
     }
 
     internal void InstantSwitchCameraToCharacter(ICharacter character)

@@ -38,8 +38,16 @@ public sealed partial class CameraBrainController : Component
     public IReadOnlyList<VirtualCamera> VirtualCameras => _virtualCameras;
     /// <summary>The active virtual camera.</summary>
     /// <remarks>During a character switch, the one that will be active at the end of the switch.</remarks>
-    public VirtualCamera? LiveCamera => _brain == null ? null
-        : _switchTarget is { } target && !IsMissing(target) && CameraService.GetZoneContaining(_cameraZones, target)?.VirtualCamera is { } next ? next : _brain.Live;
+    public VirtualCamera? LiveCamera
+    {
+        get
+        {
+            if (_brain == null) return null;
+            if (_switchTarget is not { } target || IsMissing(target)) return _brain.Live;
+            return CameraService.GetZoneContaining(_cameraZones, target)?.VirtualCamera ?? _brain.Live;
+        }
+    }
+
     public float ActiveBlendDuration => _brain == null ? 0 : _brain.ActiveBlend?.Duration ?? 0;
 
     protected override void OnWake()
@@ -93,9 +101,8 @@ public sealed partial class CameraBrainController : Component
         ArgumentNullException.ThrowIfNull(virtualCamera);
         if (_brain == null) throw new NullReferenceException("The brain controller was null.");
         // A camera that belongs to no zone is used for a cutscene. If a character switch is still in progress, finish
-        // it first:
-        // its end would activate the camera of the character's zone during the cutscene.
-        if (_switchTarget is { } target && !_cameraZones.Exists(zone => ReferenceEquals(zone.VirtualCamera, virtualCamera))) FinishSwitch(target);
+        // it first: its end would activate the camera of the character's zone during the cutscene.
+        if (_switchTarget is { } target && !BelongsToZone(virtualCamera)) FinishSwitch(target);
         virtualCamera.Object.SetActive(true);
         if (!_virtualCameras.Contains(virtualCamera)) _virtualCameras.Add(virtualCamera);
         if (_brain.IsLive(virtualCamera)) return virtualCamera.Priority;
@@ -108,6 +115,9 @@ public sealed partial class CameraBrainController : Component
         }
         return virtualCamera.Priority;
     }
+
+    private bool BelongsToZone(VirtualCamera virtualCamera) =>
+        _cameraZones.Exists(zone => ReferenceEquals(zone.VirtualCamera, virtualCamera));
 
     private int? GetHighestPriority(VirtualCamera? except)
     {

@@ -98,7 +98,8 @@ public sealed class CameraZone : Component
         ReleaseGroup();
         if (_targetGroupTemplate == null) return;
         _currentTargetGroup = Objects.Copy(_targetGroupTemplate);
-        _currentTargetGroup.Need<TargetGroup>().Members = [.. targets.Select(static member => (member.Target, member.Weight, member.Radius))];
+        var members = targets.Select(static member => (member.Target, member.Weight, member.Radius));
+        _currentTargetGroup.Need<TargetGroup>().Members = [.. members];
         SetFollowTarget(_currentTargetGroup.Transform);
     }
 
@@ -120,7 +121,8 @@ public sealed class CameraZone : Component
     public bool SubjectZoneContains(Transform target)
     {
         ArgumentNullException.ThrowIfNull(target);
-        return _subjectZone != null && _subjectZone.EnterVolume.Refresh(_subjectZone.Transform.Position, target, Vector3.Zero, 0);
+        if (_subjectZone == null) return false;
+        return _subjectZone.EnterVolume.Refresh(_subjectZone.Transform.Position, target, Vector3.Zero, 0);
     }
 
     private bool TryRegisterThis()

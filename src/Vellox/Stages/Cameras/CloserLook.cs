@@ -81,9 +81,17 @@ public sealed class CloserLook : Component
     /// <remarks>
     /// Returns false for targets that are already outside the screen, because the character has left them behind.
     /// </remarks>
-    private bool IsAtEdge(Vector3 position) => IsInView(position, margin: 0) && !(IsInView(position, Margin) && IsInView(position + new Vector3(0, MarkerHeight, 0), Margin));
+    private bool IsAtEdge(Vector3 position)
+    {
+        if (!IsInView(position, margin: 0)) return false;
+        return !IsInView(position, Margin) || !IsInView(position + new Vector3(0, MarkerHeight, 0), Margin);
+    }
 
-    private bool IsInView(Vector3 point, float margin) => _camera!.WorldToViewport(point) is { Z: > 0 } viewport && Math.Min(viewport.X, viewport.Y) > margin && Math.Max(viewport.X, viewport.Y) < 1 - margin;
+    private bool IsInView(Vector3 point, float margin)
+    {
+        if (_camera!.WorldToViewport(point) is not { Z: > 0 } viewport) return false;
+        return Math.Min(viewport.X, viewport.Y) > margin && Math.Max(viewport.X, viewport.Y) < 1 - margin;
+    }
 
     private void ResetDistance() => _framing?.OffsetScale = 1;
 }

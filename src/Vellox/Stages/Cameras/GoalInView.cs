@@ -12,6 +12,7 @@ public sealed class GoalInView : Component
     /// Seconds that the view needs to follow the goal, and to return to the player character at the end.
     /// </summary>
     private const float SmoothTime = 0.5f;
+    private const float MaxSpeed = float.PositiveInfinity;  // no limit
 
     // All distances are in metres on the ground, from the player character to the middle of the view. The camera looks
     // along the Z axis.
@@ -40,10 +41,14 @@ public sealed class GoalInView : Component
         if (goal != null)
         {
             var offset = goal.Position - character.Position;
-            var middle = new Vector3(Math.Clamp(offset.X * ShareAside, -MaxAside, MaxAside), 0, Math.Clamp(UsualDistance + offset.Z * ShareInDepth, -MaxInFront, MaxBehind));
-            _middle = _strength == 0 ? middle : Maths.SmoothDamp(_middle, middle, ref _middleVelocity, SmoothTime, float.PositiveInfinity, Clock.Delta);
+            float aside = Math.Clamp(offset.X * ShareAside, -MaxAside, MaxAside);
+            float inDepth = Math.Clamp(UsualDistance + offset.Z * ShareInDepth, -MaxInFront, MaxBehind);
+            var middle = new Vector3(aside, 0, inDepth);
+            if (_strength == 0) _middle = middle;
+            else _middle = Maths.SmoothDamp(_middle, middle, ref _middleVelocity, SmoothTime, MaxSpeed, Clock.Delta);
         }
-        _strength = Maths.SmoothDamp(_strength, goal != null ? 1 : 0, ref _strengthVelocity, SmoothTime, float.PositiveInfinity, Clock.Delta);
+        float strength = goal != null ? 1 : 0;
+        _strength = Maths.SmoothDamp(_strength, strength, ref _strengthVelocity, SmoothTime, MaxSpeed, Clock.Delta);
         if (goal == null && _strength < 0.001f) (_strength, _strengthVelocity, _middleVelocity) = (0, 0, Vector3.Zero);
         var cameras = _controller.VirtualCameras;
         for (int i = 0; i < cameras.Count; i++)             // runs in each frame: foreach would allocate an enumerator

@@ -24,7 +24,14 @@ public sealed class PostProcessLayout : Component
         if (_profileHandle is not null) _postProcessProfileReference?.ReleaseAsset();
     }
 
-    private static bool IsFastEnough => CoreServices.Get<IBenchmarkingService>()?.Get<VertexCountBenchmarkAsset>(BenchmarkID)?.PerformanceLevel >= PerformanceLevel.Medium;
+    private static bool IsFastEnough
+    {
+        get
+        {
+            var benchmark = CoreServices.Get<IBenchmarkingService>()?.Get<VertexCountBenchmarkAsset>(BenchmarkID);
+            return benchmark?.PerformanceLevel >= PerformanceLevel.Medium;
+        }
+    }
 
     private void ApplyProfile(PostProfile profile)
     {

@@ -10,8 +10,10 @@ namespace Kestry.Vellox.Stages;
 
 /// <summary>The change to another stage. Only one journey can be in progress.</summary>
 /// <remarks>
-/// <para>Shows the loading screen of the new stage, notifies the old stage, and triggers the action of the flow graph that opens the new stage.</para>
-/// <para>If the player has chosen a destination on the map and the character then walks into an exit, the exit is ignored.</para>
+/// <para>Shows the loading screen of the new stage, notifies the old stage, and triggers the action of the flow graph
+/// that opens the new stage.</para>
+/// <para>If the player has chosen a destination on the map and the character then walks into an exit, the exit is
+/// ignored.</para>
 /// </remarks>
 public static class Journey
 {
@@ -25,16 +27,26 @@ public static class Journey
     /// </summary>
     /// <param name="startPosition">Tag of the spawn point where the character arrives.</param>
     /// <param name="isByExit">True if the character has walked into an exit. Only affects telemetry.</param>
-    public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true) =>
-        CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage stage && IsCurrentStage(flowAction) ? MoveWithinStage(stage, startPosition)
-        : Begin(flowAction, () => LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition }), isByExit);
+    public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true)
+    {
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage stage && IsCurrentStage(flowAction))
+            return MoveWithinStage(stage, startPosition);
+        return Begin(flowAction, OpenStage, isByExit);
+
+        void OpenStage() =>
+            LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition });
+    }
 
     /// <summary>
     /// Returns true if the action opens the current stage, which may be covered by the map. Compares views, because
     /// several actions can open the same stage.
     /// </summary>
-    private static bool IsCurrentStage(string flowAction) =>
-        !FlowManager.IsInstanceNull && FlowManager.Instance is var flow && flow.FlowActions.GetValueOrDefault(flowAction)?.View is { } view && flow.IsViewOnTheStack(view);
+    private static bool IsCurrentStage(string flowAction)
+    {
+        if (FlowManager.IsInstanceNull) return false;
+        var flow = FlowManager.Instance;
+        return flow.FlowActions.GetValueOrDefault(flowAction)?.View is { } view && flow.IsViewOnTheStack(view);
+    }
 
     /// <summary>
     /// Moves the character to another position in the current stage, and closes any view that covers the stage.

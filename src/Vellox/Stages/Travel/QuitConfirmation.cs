@@ -43,7 +43,8 @@ public sealed class QuitConfirmation : IConfirmationDialog
         bool isRepeated = Clock.UnscaledTime < s_lastClick + SeriesTime;
         s_lastClick = Clock.UnscaledTime;
         if (isRepeated) return true;
-        if (FlowManager.IsInstanceNull || FlowManager.Instance.IsViewOnTheStack(QuitPrompt) || CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return false;
+        if (FlowManager.IsInstanceNull || FlowManager.Instance.IsViewOnTheStack(QuitPrompt)) return false;
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return false;
         if (LandingNarration.IsResting) return false;       // the player has already answered the question
         FlowManager.Instance.StartTask(AskOrQuit());
         return true;
@@ -150,6 +151,9 @@ public sealed class LeaveButtonEffect : KUIButtonEffect
         }
         (flow.CurrentView as QuitPromptView)?.ResumeGame();
         var parameters = new Dictionary<string, object?> { [LandingNarration.HasStopped] = true };
-        Journey.Begin(LandingPageAction, () => LoadingScreenAction.Trigger(LandingPageAction, parameters), isByExit: false);
+        Journey.Begin(
+            LandingPageAction,
+            () => LoadingScreenAction.Trigger(LandingPageAction, parameters),
+            isByExit: false);
     }
 }

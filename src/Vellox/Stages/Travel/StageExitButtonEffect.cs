@@ -13,6 +13,8 @@ public sealed class StageExitButtonEffect : KUIButtonEffect
     protected override void OnButtonReleased(IKUIButton button)
     {
         base.OnButtonReleased(button);
-        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage && _destinationFlowKey.Contains(stage.Name, StringComparison.OrdinalIgnoreCase)) stage.InvokeStageExit(_destinationFlowKey);
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is not Stage stage) return;
+        if (_destinationFlowKey.Contains(stage.Name, StringComparison.OrdinalIgnoreCase))
+            stage.InvokeStageExit(_destinationFlowKey);
     }
 }

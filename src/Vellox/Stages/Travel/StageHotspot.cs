@@ -88,8 +88,10 @@ public sealed class StageHotspot : Hotspot, IStageExit
     /// </summary>
     private static void SendCharacterBack()
     {
-        if (CoreServices.Get<IActivitiesService>()?.ActiveMission is not IActivityMission mission || CharacterUtilities.IsControlsLocked
-            || CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } transform } character || character.GetCachedComponent<ICharacterNavigator>() is not { } navigator) return;
+        if (CoreServices.Get<IActivitiesService>()?.ActiveMission is not IActivityMission mission) return;
+        if (CharacterUtilities.IsControlsLocked) return;
+        if (CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } transform } character) return;
+        if (character.GetCachedComponent<ICharacterNavigator>() is not { } navigator) return;
         navigator.Stop();
         var stepBack = transform.Forward.WithY(0).Normalized() * StepBackDistance;
         navigator.SetDestination(transform.Position - stepBack, overrideControlLock: true);

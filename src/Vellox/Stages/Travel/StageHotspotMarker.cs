@@ -53,7 +53,8 @@ public sealed class StageHotspotMarker : Component
         ELocationID location = _stageHotspot != null ? _stageHotspot.DestinationLocationID : _locationID;
         bool hasNewItems = LocationNotifications.HasNewItems(location);
         _newMarkerTarget.IsMarkersActive = hasNewItems || !LocationNotifications.IsVisited(location);
-        _weightedDistance = Vector3.Distance(Transform.Position, CharacterUtilities.ActiveCharacter?.SceneObject?.Transform.Position ?? default);
+        var characterPosition = CharacterUtilities.ActiveCharacter?.SceneObject?.Transform.Position ?? default;
+        _weightedDistance = Vector3.Distance(Transform.Position, characterPosition);
         if (hasNewItems) _weightedDistance -= NewItemsBonus;
         if (_newMarkerTarget.IsMarkedOffScreen) _weightedDistance -= CurrentMarkerBonus;
         int betterExitCount = 0;

@@ -20,7 +20,8 @@ public sealed class TravellingFriend : Component
 
     protected override void OnWake()
     {
-        if (Array.Find(_friends, static friend => friend.Name == StageCharacterManager.LastSelectedCharacterId)?.Picture is not { } played) return;
+        var id = StageCharacterManager.LastSelectedCharacterId;
+        if (Array.Find(_friends, friend => friend.Name == id)?.Picture is not { } played) return;
         _picture = Content.Load<Sprite>(played).WhenLoaded(sprite => _image!.Sprite = sprite);
     }
 

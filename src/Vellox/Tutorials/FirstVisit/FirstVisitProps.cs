@@ -45,7 +45,16 @@ public sealed class FtuxBench : Component
     /// <summary>Path of the seat, relative to the first child of this object.</summary>
     [Authored] private string _anchorName = "";
 
-    public CharacterAnchorHotspotProp? Anchor => field != null ? field : field = Transform.ChildCount == 0 ? null : Transform.Child(0).Find(_anchorName)?.Object.Get<CharacterAnchorHotspotProp>();
+    public CharacterAnchorHotspotProp? Anchor
+    {
+        get
+        {
+            if (field != null) return field;
+            var seat = Transform.ChildCount == 0 ? null : Transform.Child(0).Find(_anchorName);
+            field = seat?.Object.Get<CharacterAnchorHotspotProp>();
+            return field;
+        }
+    }
 
     protected override void OnWake() => Initialize();
 
@@ -59,7 +68,8 @@ public sealed class FtuxBench : Component
 
     public void FetchAndAnchorActiveCharacter()
     {
-        if (Anchor is not { } anchor || CharacterUtilities.ActiveNavigator is not { } navigator || !anchor.TryAnchorPlayableCharacter(navigator)) return;
+        if (Anchor is not { } anchor || CharacterUtilities.ActiveNavigator is not { } navigator) return;
+        if (!anchor.TryAnchorPlayableCharacter(navigator)) return;
         CancelRepeat();
         Objects.Destroy(this);
     }

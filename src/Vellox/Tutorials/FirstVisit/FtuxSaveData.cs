@@ -54,8 +54,17 @@ public sealed class FtuxSaveDataReader
     /// If the tutorial flags are lost, the tutorials count as completed. If the first one ran again, it would reset the
     /// rewards.
     /// </remarks>
-    private bool AreFlagsLost => !_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) && !_saveManager.ContainsKey(FirstGift)
-        && CoreServices.Get<IInventoryService>() is { } inventory && ItemCollection.StoredIds().Any(id => inventory.GetCollection(id).Any(static item => item is OrderedItem { UnlockOrder: > 0 }));
+    private bool AreFlagsLost
+    {
+        get
+        {
+            if (_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) return false;
+            if (_saveManager.ContainsKey(FirstGift)) return false;
+            if (CoreServices.Get<IInventoryService>() is not { } inventory) return false;
+            var items = ItemCollection.StoredIds().SelectMany(id => inventory.GetCollection(id));
+            return items.Any(static item => item is OrderedItem { UnlockOrder: > 0 });
+        }
+    }
 }
 
 public sealed class FtuxSaveDataWriter

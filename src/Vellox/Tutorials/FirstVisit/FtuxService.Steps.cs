@@ -109,7 +109,8 @@ public sealed partial class FtuxService
     private void ShowWithCharacter(Transform goal)
     {
         if (GetActiveCharacter() is not { } character) return;
-        if (Find(FtuxTags.FtuxPathStepGroupTarget) is not { } target || target.Get<TargetGroup>() is not { } group) return;
+        if (Find(FtuxTags.FtuxPathStepGroupTarget) is not { } target) return;
+        if (target.Get<TargetGroup>() is not { } group) return;
         group.Members = [(character.SceneObject!.Transform, 1, 0.5f), (goal, 1, 1)];
         SwitchCameraTarget(target, goal.Object.InChildren<VirtualCamera>());
     }
@@ -134,7 +135,8 @@ public sealed partial class FtuxService
 
     private void EnterShimmerStep()
     {
-        if (Data is not { NumShimmer: > 0, ShimmerPath: { } path } data || CoreServices.Get<ITokensService>() is not { } tokens)
+        if (Data is not { NumShimmer: > 0, ShimmerPath: { } path } data
+            || CoreServices.Get<ITokensService>() is not { } tokens)
         {
             RestoreCamera();
             SkipStep("shimmer", _shimmerStepEndTrigger);

@@ -21,7 +21,12 @@ namespace Kestry.Vellox.Ftux;
 /// <remarks>Also controls the camera.</remarks>
 public sealed partial class FtuxService
 {
-    private static readonly string[] s_controls = [CharacterSelector.ElementID, WorldMap.WorldMapPanel.ElementID, ShimmerMeter.ElementID];
+    private static readonly string[] s_controls =
+    [
+        CharacterSelector.ElementID,
+        WorldMap.WorldMapPanel.ElementID,
+        ShimmerMeter.ElementID
+    ];
 
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
     private readonly TaggedComponentLocator _componentLocator = new();
@@ -140,7 +145,8 @@ public sealed partial class FtuxService
     /// <remarks>Probes load the objects of the stage that are near them.</remarks>
     internal static void AttachProbes(Transform parent)
     {
-        foreach (var composition in (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Compositions ?? [])
+        var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage;
+        foreach (var composition in stage?.Compositions ?? [])
         {
             if (composition.Probe is not { } probe) continue;
             probe.Transform.SetParent(parent);

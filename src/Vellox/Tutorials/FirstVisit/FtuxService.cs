@@ -14,9 +14,13 @@ namespace Kestry.Vellox.Ftux;
 
 /// <summary>The tutorial for the player's first visit to the town.</summary>
 /// <remarks>
-/// <para>The tutorial consists of a cutscene, the first walk, the first shimmer, the first trail and the first gift.</para>
-/// <para>Everything else in the town is hidden until the tutorial is complete. If the player leaves before that, the next visit starts the tutorial from the
-/// beginning.</para>
+/// <para>
+/// The tutorial consists of a cutscene, the first walk, the first shimmer, the first trail and the first gift.
+/// </para>
+/// <para>
+/// Everything else in the town is hidden until the tutorial is complete. If the player leaves before that, the next
+/// visit starts the tutorial from the beginning.
+/// </para>
 /// </remarks>
 public sealed partial class FtuxService : IFtuxService, IDisposable
 {

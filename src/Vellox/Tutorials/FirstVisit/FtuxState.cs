@@ -16,7 +16,9 @@ public class FtuxState : State
     {
         if (string.IsNullOrEmpty(stateToSwitchTo)) throw new ArgumentNullException(nameof(stateToSwitchTo));
         ArgumentNullException.ThrowIfNull(stateEndTrigger);
-        (_stateToSwitchTo, _stateStartCallback, _stateEndTrigger) = (stateToSwitchTo, stateStartCallback, stateEndTrigger);
+        _stateToSwitchTo = stateToSwitchTo;
+        _stateStartCallback = stateStartCallback;
+        _stateEndTrigger = stateEndTrigger;
     }
 
     public override void Enter()

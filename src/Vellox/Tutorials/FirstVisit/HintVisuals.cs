@@ -58,7 +58,9 @@ public sealed class HintVisuals : Component, IApproachTarget
         {
             _arrowTween?.Kill();
             _arrowTransform.Position = _arrowPosition ??= _arrowTransform.Position;
-            _arrowTween = _arrowTransform.MoveBy(new(0, _arrowFloatingDistance, 0), HalfCycle).Ease(_cycleEaseType).Loops(-1, LoopKind.Yoyo);
+            _arrowTween = _arrowTransform.MoveBy(new(0, _arrowFloatingDistance, 0), HalfCycle)
+                .Ease(_cycleEaseType)
+                .Loops(-1, LoopKind.Yoyo);
         }
         if (_glow == null) return;
         _glowTween?.Kill();
@@ -69,7 +71,9 @@ public sealed class HintVisuals : Component, IApproachTarget
     {
         if (_handSprite == null) return;
         _handSprite.FadeTo(1, _arrowFadeOutDuration);
-        _handTween ??= _handSprite.Transform.MoveBy(new(0, -HandTapHeight, 0), HalfCycle / 2).Ease(_cycleEaseType).Loops(-1, LoopKind.Yoyo);
+        _handTween ??= _handSprite.Transform.MoveBy(new(0, -HandTapHeight, 0), HalfCycle / 2)
+            .Ease(_cycleEaseType)
+            .Loops(-1, LoopKind.Yoyo);
     }
 
     public void FadeOutArrow()

@@ -21,7 +21,11 @@ public sealed class TimelineBubbleMakerEffect : Component
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
     private BubbleMakerMachine? _bubbleMaker;
 
-    public void Initialize() => _bubbleMaker = _gameObjectLocator.GetNearest(BubbleMakerTags.BubbleMachine, Transform.Position)?.Get<BubbleMakerMachine>();
+    public void Initialize()
+    {
+        var machine = _gameObjectLocator.GetNearest(BubbleMakerTags.BubbleMachine, Transform.Position);
+        _bubbleMaker = machine?.Get<BubbleMakerMachine>();
+    }
 
     public void StartDemoBubbling()
     {
@@ -51,7 +55,8 @@ public sealed class TimelineCharacterMover : Component
         ArgumentNullException.ThrowIfNull(text);
         result = default;
         var parts = text.Split(',');
-        if (parts.Length != 3 || !Read(parts[0], out var x) || !Read(parts[1], out var y) || !Read(parts[2], out var z)) return false;
+        if (parts.Length != 3) return false;
+        if (!Read(parts[0], out var x) || !Read(parts[1], out var y) || !Read(parts[2], out var z)) return false;
         result = new(x, y, z);
         return true;
 

@@ -34,7 +34,9 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
         _voTimer.Completed += OnVOTimerCompleted;
         _reminderTimer = new(this, ReminderDelay);
         _reminderTimer.Completed += _ => PlayVoiceover();
-        if (data.DollhouseFtuxUIContainer is not { KeyIsValid: true } container || new TaggedGameObjectLocator().GetNearest(DollhouseTags.DollhouseCanvas, Vector3.Zero) is not { } canvas) return;
+        if (data.DollhouseFtuxUIContainer is not { KeyIsValid: true } container) return;
+        var canvas = new TaggedGameObjectLocator().GetNearest(DollhouseTags.DollhouseCanvas, Vector3.Zero);
+        if (canvas is null) return;
         _hintContainerHandle = container.Instantiate(canvas.Transform);
         _hintContainerHandle.Completed += OnHintContainerInstantiated;
     }
@@ -131,7 +133,8 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public FtuxDollhouseUIHintPointer? GetHintPointer(PointerType type)
     {
         var id = type == PointerType.Brush ? BrushPointerId : HandPointerId;
-        return HintContainer?.AllInChildren<FtuxDollhouseUIHintPointer>(inactive: true).FirstOrDefault(pointer => pointer.VisualId == id);
+        var pointers = HintContainer?.AllInChildren<FtuxDollhouseUIHintPointer>(inactive: true);
+        return pointers?.FirstOrDefault(pointer => pointer.VisualId == id);
     }
 
     private void OnVOTimerCompleted(ITimer timer)

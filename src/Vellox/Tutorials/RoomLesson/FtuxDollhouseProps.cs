@@ -42,7 +42,8 @@ public sealed class FtuxDollhousePropLoadingMonitor : Component
 
     private void TryReportToFtux()
     {
-        if (_proxy?.Prop is not { } prop || prop == _reportedProp || CoreServices.Get<IFtuxDollhouseService>() is not { } tutorial) return;
+        if (_proxy?.Prop is not { } prop || prop == _reportedProp) return;
+        if (CoreServices.Get<IFtuxDollhouseService>() is not { } tutorial) return;
         tutorial.RegisterProp(_tag, prop);
         _reportedProp = prop;
     }

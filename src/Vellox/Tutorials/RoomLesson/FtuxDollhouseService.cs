@@ -54,14 +54,17 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     {
         _nextActionDelayTimer = new(this, 0);
         _nextActionDelayTimer.Completed += _ => _nextAction!();
-        _stateMachine.Add(new FtuxDollhouseState(Step.Welcome, Step.EditButton, EnterWelcomeStep, _stepEndTrigger));
-        _stateMachine.Add(new FtuxDollhouseState(Step.EditButton, Step.FurnitureDrag, EnterEditButtonStep, _stepEndTrigger));
-        _stateMachine.Add(new FtuxDollhouseState(Step.FurnitureDrag, Step.TextureTab, EnterFurnitureDragStep, _stepEndTrigger));
-        _stateMachine.Add(new FtuxDollhouseState(Step.TextureTab, Step.TextureDrag, EnterTextureTabStep, _stepEndTrigger));
-        _stateMachine.Add(new FtuxDollhouseState(Step.TextureDrag, Step.Restore, EnterTextureDragStep, _stepEndTrigger));
-        _stateMachine.Add(new FtuxDollhouseState(Step.Restore, Step.None, EnterRestoreStep, _stepEndTrigger));
+        AddState(Step.Welcome, Step.EditButton, EnterWelcomeStep);
+        AddState(Step.EditButton, Step.FurnitureDrag, EnterEditButtonStep);
+        AddState(Step.FurnitureDrag, Step.TextureTab, EnterFurnitureDragStep);
+        AddState(Step.TextureTab, Step.TextureDrag, EnterTextureTabStep);
+        AddState(Step.TextureDrag, Step.Restore, EnterTextureDragStep);
+        AddState(Step.Restore, Step.None, EnterRestoreStep);
         _ftuxDollhouseDataHandle = Content.Load<FtuxDollhouseData>(FtuxDollhouseDataPath);
         _ftuxDollhouseDataHandle.Completed += _ => TryStartFtux();
+
+        void AddState(Step step, Step next, Action enter) =>
+            _stateMachine.Add(new FtuxDollhouseState(step, next, enter, _stepEndTrigger));
     }
 
     public event Action? FtuxComplete;
@@ -239,13 +242,22 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
             RunAfter(duration + GenericDelayOffset, OnTansyAnchored);
             return;
         }
-        _hintsManager!.ShowDragPointerHint(PointerType.Hand, FirstHandHintStartTime, duration, _tansyProp.Transform, _seatProp.Transform, Data.VODragTansyPrompt);
+        _hintsManager!.ShowDragPointerHint(
+            PointerType.Hand,
+            FirstHandHintStartTime,
+            duration,
+            _tansyProp.Transform,
+            _seatProp.Transform,
+            Data.VODragTansyPrompt);
     }
 
     private void OnTansyReleased()
     {
-        if (ActiveFtuxStep != FtuxStep.Welcome || _tansyProp is not { IsSeated: false } tansy || ++_touchesOnTansy < TouchesUntilSeated) return;
-        if (_seatProp?.CharacterPropFurniture is not { } seat || !seat.CharacterDroppedOnFurniture(seat.Transform.Position, tansy, automaticDrop: false)) return;
+        if (ActiveFtuxStep != FtuxStep.Welcome || _tansyProp is not { IsSeated: false } tansy) return;
+        _touchesOnTansy++;
+        if (_touchesOnTansy < TouchesUntilSeated) return;
+        if (_seatProp?.CharacterPropFurniture is not { } seat) return;
+        if (!seat.CharacterDroppedOnFurniture(seat.Transform.Position, tansy, automaticDrop: false)) return;
         // A dragged character already sits down while it is held over the seat.
         seat.TriggerAnimation(tansy);
         OnTansyAnchored();
@@ -311,8 +323,14 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private void EnterTextureTabStep()
     {
         ActiveFtuxStep = FtuxStep.TextureTab;
-        if (IsEmpty(EditModeUI.TextureTabInventoryId)) _stepEndTrigger.Invoke();
-        else _hintsManager!.ShowTapPointerHint(PointerType.Hand, GetDuration(Data.VOSelectTextureTab) + HintDelayTextureTabOffset, 0, _textureTabTransform!, Data.VOSelectTextureTab);
+        if (IsEmpty(EditModeUI.TextureTabInventoryId))
+        {
+            _stepEndTrigger.Invoke();
+            return;
+        }
+        float hintDelay = GetDuration(Data.VOSelectTextureTab) + HintDelayTextureTabOffset;
+        _hintsManager!.ShowTapPointerHint(
+            PointerType.Hand, hintDelay, 0, _textureTabTransform!, Data.VOSelectTextureTab);
     }
 
     public void OnTextureTabOpened()

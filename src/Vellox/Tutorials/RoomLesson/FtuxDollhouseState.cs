@@ -13,7 +13,16 @@ public sealed class FtuxDollhouseState(
     EventWrapper stateEndTrigger)
     : FtuxState(GetName(state), GetName(next == States.None ? state : next), stateStartCallback, stateEndTrigger)
 {
-    public enum States { None = 0, Welcome = 1, EditButton = 2, FurnitureDrag = 3, TextureTab = 4, TextureDrag = 5, Restore = 6 }
+    public enum States
+    {
+        None = 0,
+        Welcome = 1,
+        EditButton = 2,
+        FurnitureDrag = 3,
+        TextureTab = 4,
+        TextureDrag = 5,
+        Restore = 6
+    }
 
     public static string GetName(States state) =>
         Enum.GetName(state) ?? throw new InvalidEnumArgumentException(nameof(state), (int)state, typeof(States));

@@ -74,7 +74,9 @@ public sealed class FtuxDollhouseUIHintPointer : Component
             if (_activeHint == HintType.Tap)
             {
                 RepositionPivot(_visuals, _rotationPivot);
-                yield return _visuals.TurnLocalTo(_tapTweenRotation, _tapRotationDuration).Ease(_tapTweenEase).Loops(_tapTweenLoops, LoopKind.Yoyo);
+                yield return _visuals.TurnLocalTo(_tapTweenRotation, _tapRotationDuration)
+                    .Ease(_tapTweenEase)
+                    .Loops(_tapTweenLoops, LoopKind.Yoyo);
             }
             else
                 for (float passed = 0; _progress < 1; passed += Clock.Delta)
@@ -97,7 +99,8 @@ public sealed class FtuxDollhouseUIHintPointer : Component
     /// <summary>Updates the position in each frame, since the targets can move and the window can be resized.</summary>
     protected override void LateUpdate()
     {
-        if (!_visuals!.Object.ActiveSelf || GetCanvasPosition(_startPoint) is not { } start || GetCanvasPosition(_endPoint) is not { } end) return;
+        if (!_visuals!.Object.ActiveSelf) return;
+        if (GetCanvasPosition(_startPoint) is not { } start || GetCanvasPosition(_endPoint) is not { } end) return;
         Transform.LocalPosition = new(Vector2.Lerp(start, end, _progress), 0);
     }
 
@@ -108,7 +111,9 @@ public sealed class FtuxDollhouseUIHintPointer : Component
     private Vector2? GetCanvasPosition(Transform? target)
     {
         if (target == null || ScreenBounds.Of(target.Object) is not { } bounds) return null;
-        if (!LayoutRect.ScreenToLocal(((LayoutRect)Transform).ParentRect!, bounds.Middle, Object.InParents<Canvas>()!.Root.Camera, out var position)) return null;
+        var parent = ((LayoutRect)Transform).ParentRect!;
+        var camera = Object.InParents<Canvas>()!.Root.Camera;
+        if (!LayoutRect.ScreenToLocal(parent, bounds.Middle, camera, out var position)) return null;
         if (target is not LayoutRect) position += _worldSpacePositionOffset;
         return _activeHint == HintType.Tap ? position + _tapOffset.XY() : position;
     }
