@@ -13,7 +13,8 @@ public static class Animation
             character.AllInChildren<Renderer>().ToList().ForEach(static part => part.Enabled = false);
             var animator = character.Add<Animator>();
             animator.Controller = Resources.Load<Controller>("Animation/Trotling");
-            animator.SetFloat("RunSpeed", 0.5f);            // the characters move at 0.3 m/s, at which the animator blends the clips Idle and Walk
+            // The characters move at 0.3 m/s, at which the animator blends the clips Idle and Walk.
+            animator.SetFloat("RunSpeed", 0.5f);
             walkers.Add(animator);
         }
         var (milliseconds, bytes) = Measurements.Time(() =>

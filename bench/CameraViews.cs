@@ -18,19 +18,23 @@ public static class CameraViews
         {
             if (location != "SaltmereBay") Measurements.Report($"views: trip to {location}", Travel.TravelTo(driver, location), "ms", 1500);
             int triangles = 0, draws = 0;
-            var (spots, navigator) = (Objects.Find("Stroll")!.Transform, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Get<Navigator>()!);
+            var spots = Objects.Find("Stroll")!.Transform;
+            var character = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+            var navigator = character.SceneObject!.Get<Navigator>()!;
             for (int i = 0; i < Measurements.Times(spots.ChildCount); i++)
             {
                 navigator.Warp(spots.Child(i).Position);
                 FrameLoop.Draw = null;
-                for (int frame = 0; frame < Measurements.Times(100); frame++) FrameLoop.Step(1 / 30f);      // until the camera has reached the character and the props are loaded
+                // Wait until the camera has reached the character and the props are loaded.
+                for (int frame = 0; frame < Measurements.Times(100); frame++) FrameLoop.Step(1 / 30f);
                 FrameLoop.Draw = draw;
                 var (frameTriangles, frameDraws) = (int.MaxValue, int.MaxValue);
                 for (int frame = 0; frame < 4; frame++)
                 {
                     FrameLoop.Step(1 / 60f);
                     // The minimum of four frames, because later frames reuse the shadows of static objects.
-                    (frameTriangles, frameDraws) = (Math.Min(frameTriangles, window.Painter.Triangles), Math.Min(frameDraws, window.Painter.Draws));
+                    frameTriangles = Math.Min(frameTriangles, window.Painter.Triangles);
+                    frameDraws = Math.Min(frameDraws, window.Painter.Draws);
                 }
                 (triangles, draws) = (Math.Max(triangles, frameTriangles), Math.Max(draws, frameDraws));
             }

@@ -15,10 +15,12 @@ public static class Downloads
     {
         var folder = Directory.CreateTempSubdirectory().FullName;
         var source = Directory.CreateDirectory(Path.Combine(folder, "source", "Content")).Parent!.FullName;
-        using (var song = File.Create(Path.Combine(source, "Content", "song.mp3"))) song.SetLength(Measurements.IsOnce ? 1_000_000 : 300_000_000);
+        int songLength = Measurements.IsOnce ? 1_000_000 : 300_000_000;
+        using (var song = File.Create(Path.Combine(source, "Content", "song.mp3"))) song.SetLength(songLength);
         DevelopmentServers.Folder = Path.Combine(folder, Path.GetFileName(DevelopmentServers.Folder));
         // The server runs in a process of its own, so that its memory does not count as the game's.
-        using var server = Process.Start(new ProcessStartInfo("dotnet", [typeof(Servers.PublisherServers).Assembly.Location, "--source", source])
+        string[] arguments = [typeof(Servers.PublisherServers).Assembly.Location, "--source", source];
+        using var server = Process.Start(new ProcessStartInfo("dotnet", arguments)
         {
             Environment = { ["XDG_DATA_HOME"] = folder }, RedirectStandardOutput = true
         })!;

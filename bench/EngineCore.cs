@@ -6,7 +6,11 @@ public static class EngineCore
 {
     private sealed class MovingComponent : Component
     {
-        protected override void Update() => Transform.LocalPosition = new Vector3(0, (FrameLoop.FrameCount & 1) == 0 ? 1 : 2, 0);
+        protected override void Update()
+        {
+            bool isEvenFrame = (FrameLoop.FrameCount & 1) == 0;
+            Transform.LocalPosition = new Vector3(0, isEvenFrame ? 1 : 2, 0);
+        }
     }
 
     private sealed class IdleComponent : Component

@@ -23,7 +23,12 @@ public static class Furnishing
         var driver = new Driver();
         driver.StartIn("CrystalLumenhall");
         var room = CoreServices.Get<IDollhousePropService>()!;
-        for (int i = 0; i < 60; i++) room.Bring(s_itemIds[i % s_itemIds.Length], AssetReference.To("Room/Items/" + s_itemIds[i % s_itemIds.Length]), isUnique: false).Transform.Position = new(i % 12 - 5.5f, 0, i / 12 + 0.5f);
+        for (int i = 0; i < 60; i++)
+        {
+            var id = s_itemIds[i % s_itemIds.Length];
+            var item = room.Bring(id, AssetReference.To("Room/Items/" + id), isUnique: false);
+            item.Transform.Position = new(i % 12 - 5.5f, 0, i / 12 + 0.5f);
+        }
         driver.Step(60);
         driver.EnterDirectly("SaltmereBay");
         Measurements.Report("furniture: travel to a room with 60 items", Travel.TravelTo(driver, "CrystalLumenhall"), "ms", 1500);
@@ -37,7 +42,8 @@ public static class Furnishing
         int frame = 0;
         var (dragging, bytes) = Measurements.Time(() =>
         {
-            sofa.SimulateOnTouchMoved(new(0, position + new Vector2(frame++ % 100, 0), default, 0, 1, TouchPhase.Moved));
+            var finger = position + new Vector2(frame++ % 100, 0);
+            sofa.SimulateOnTouchMoved(new(0, finger, default, 0, 1, TouchPhase.Moved));
             FrameLoop.Step(1 / 60f);
         });
         Measurements.Report("furniture: drag with 60 items", dragging - idle, "ms", 0.3);
@@ -99,7 +105,8 @@ public static class Furnishing
             tray = Objects.Copy(template, canvas.Transform);
             tray.Settings = paints;
             tray.Show(snap: true);
-            Canvas.UpdateAll();                              // the images in the tray are not measured, because they are loaded later
+            // The images in the tray are not measured, because they are loaded later.
+            Canvas.UpdateAll();
         }, cleanUp: () =>
         {
             driver.Step(2);

@@ -25,14 +25,16 @@ public static class InventoryStartup
         Kestry.StoredRecords.Register();
         Features.Register();
         DataServerClient.IsOffline = true;
-        ConfigurationManager.Instance.Initialize();          // in the game, other modules have already loaded the configuration
+        // In the game, other modules have already loaded the configuration.
+        ConfigurationManager.Instance.Initialize();
         _ = Files.All;
         _ = SaveManager.Instance;
         // The first start gives a new player all free items, and saves them.
         foreach (var (player, bound) in ((string, double)[])[("new", 50), ("returning", 15)])
         {
             double inventory = Time(static () => Resources.Create<InventoryInitializer>().Initialize());
-            FrameLoop.Step(1 / 60f);                         // in the game, other modules start between the inventory and the services below
+            // In the game, other modules start between the inventory and the services below.
+            FrameLoop.Step(1 / 60f);
             IRewardsService rewardsService = null!;
             double services = Time(() =>
             {
@@ -57,6 +59,7 @@ public static class InventoryStartup
         var compilationTime = JitInfo.GetCompilationTime(currentThread: true);
         long start = Stopwatch.GetTimestamp();
         run();
-        return (Stopwatch.GetElapsedTime(start) - (JitInfo.GetCompilationTime(currentThread: true) - compilationTime)).TotalMilliseconds;
+        var elapsed = Stopwatch.GetElapsedTime(start);
+        return (elapsed - (JitInfo.GetCompilationTime(currentThread: true) - compilationTime)).TotalMilliseconds;
     }
 }

@@ -11,10 +11,18 @@ public sealed class MeasureAttribute : Attribute;
 /// Runs the benchmarks: <c>dotnet run -c Release --project bench -- [NAME...]</c>. Names select the benchmarks whose
 /// class or method contains them; without names, all benchmarks run. Each line of the output has a name, a value, its
 /// unit, and the upper limit that is expected.
-/// <para>Limits are not enforced, since timings vary between machines. A benchmark that fails prints the reason, and the exit code is 1.</para>
-/// <para>With <c>--once</c>, each benchmark runs only once and measures nothing. It also fails if the game logs an error. The tests use this.</para>
-/// <para>Without a display, put <c>xvfb-run -a -s "-screen 0 1280x720x24 -noreset"</c> before the command. Without <c>-noreset</c>, the display restarts when
-/// its last window closes, and may refuse the next window.</para>
+/// <para>
+/// Limits are not enforced, since timings vary between machines. A benchmark that fails prints the reason, and the exit
+/// code is 1.
+/// </para>
+/// <para>
+/// With <c>--once</c>, each benchmark runs only once and measures nothing. It also fails if the game logs an error. The
+/// tests use this.
+/// </para>
+/// <para>
+/// Without a display, put <c>xvfb-run -a -s "-screen 0 1280x720x24 -noreset"</c> before the command. Without
+/// <c>-noreset</c>, the display restarts when its last window closes, and may refuse the next window.
+/// </para>
 /// </summary>
 public static class Measurements
 {
@@ -27,9 +35,12 @@ public static class Measurements
     {
         string[] names = [.. arguments.Where(static argument => argument != "--once")];
         IsOnce = names.Length < arguments.Length;
-        var methods = typeof(Measurements).Assembly.GetTypes().SelectMany(static type => type.GetMethods(BindingFlags.Static | BindingFlags.Public))
-            .Where(static method => method.IsDefined(typeof(MeasureAttribute))).OrderBy(static method => method.DeclaringType!.Name).ToArray();
-        var chosen = names.Length == 0 ? methods : Array.FindAll(methods, method => Array.Exists(names, name => NameOf(method).Contains(name, StringComparison.OrdinalIgnoreCase)));
+        var methods = typeof(Measurements).Assembly.GetTypes()
+            .SelectMany(static type => type.GetMethods(BindingFlags.Static | BindingFlags.Public))
+            .Where(static method => method.IsDefined(typeof(MeasureAttribute)))
+            .OrderBy(static method => method.DeclaringType!.Name)
+            .ToArray();
+        var chosen = names.Length == 0 ? methods : Array.FindAll(methods, IsChosen);
         if (chosen.Length == 0)
         {
             Console.Error.WriteLine($"There is no benchmark \"{string.Join(' ', names)}\". Write a part of one or more of these names:\n  {string.Join("\n  ", methods.Select(NameOf))}");
@@ -52,6 +63,9 @@ public static class Measurements
             Directory.Delete(userFolder, recursive: true);
         }
         return failures;
+
+        bool IsChosen(MethodInfo method) =>
+            Array.Exists(names, name => NameOf(method).Contains(name, StringComparison.OrdinalIgnoreCase));
 
         static string? FindError(MethodInfo method)
         {
@@ -100,7 +114,8 @@ public static class Measurements
     /// this thread.
     /// </summary>
     /// <param name="cleanUp">Called after each run. Its duration is not included, but its allocations are.</param>
-    public static (double Milliseconds, long Bytes) Time(Action run, int times = 200, int warmUp = 50, Action? cleanUp = null)
+    public static (double Milliseconds, long Bytes) Time(
+        Action run, int times = 200, int warmUp = 50, Action? cleanUp = null)
     {
         times = Times(times);
         warmUp = Times(warmUp);

@@ -12,7 +12,8 @@ public static class Network
     [Measure]
     public static void Startup()
     {
-        StartServices(static (_, _) => { });                         // warm-up: the game's code is compiled in advance, but the code of this benchmark is not
+        // Warm-up: the game's code is compiled in advance, but the code of this benchmark is not.
+        StartServices(static (_, _) => { });
         Statics.Reset();
         StartServices(static (name, milliseconds) => Measurements.Report(name + " startup", milliseconds, "ms", 5));
 
@@ -30,9 +31,18 @@ public static class Network
         Kestry.StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
         foreach (var module in (string[])["SaveManager", "Platforms", "Authentication", "Permissions", "Hardware", "Configurations", "Localization", "Analytics"]) Resources.Load<ModuleInitializer>("Modules/" + module)!.Initialize();
-        Measure("services: network", Resources.Load<ModuleInitializer>("Modules/Network")!.Initialize, static () => KestryNetworkService.User is not null);
-        Measure("services: cross promotion", Resources.Load<ModuleInitializer>("Modules/CrossPromotion")!.Initialize, static () => CoreServices.Get<ICrossPromotionService>() is not null);
-        Measure("services: launch telemetry", Resources.Load<ScriptableAction>("Initialization/LaunchTelemetry")!.Invoke, static () => PlayTimeTrackerEvents.PlayTimeTracking is not null);
+        Measure(
+            "services: network",
+            Resources.Load<ModuleInitializer>("Modules/Network")!.Initialize,
+            static () => KestryNetworkService.User is not null);
+        Measure(
+            "services: cross promotion",
+            Resources.Load<ModuleInitializer>("Modules/CrossPromotion")!.Initialize,
+            static () => CoreServices.Get<ICrossPromotionService>() is not null);
+        Measure(
+            "services: launch telemetry",
+            Resources.Load<ScriptableAction>("Initialization/LaunchTelemetry")!.Invoke,
+            static () => PlayTimeTrackerEvents.PlayTimeTracking is not null);
 
         void Measure(string name, Action startService, Func<bool> isStarted)
         {

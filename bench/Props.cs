@@ -14,7 +14,11 @@ public static class Props
         var touchPosition = Camera.Main!.WorldToScreen(crate.Transform.Position + new Vector3(0, 0.35f, 0)).XY();
         driver.Press(touchPosition);
         int moves = 0;
-        var (milliseconds, bytes) = Measurements.Time(() => crate.DraggableComponent.FingerMove(new(0, touchPosition + new Vector2(3 * (moves++ % 100), 0), new(3, 0), 1 / 60f, 1, TouchPhase.Moved)), times: 1000);
+        var (milliseconds, bytes) = Measurements.Time(() =>
+        {
+            var finger = touchPosition + new Vector2(3 * (moves++ % 100), 0);
+            crate.DraggableComponent.FingerMove(new(0, finger, new(3, 0), 1 / 60f, 1, TouchPhase.Moved));
+        }, times: 1000);
         Measurements.Report("props: dragging a crate through town", milliseconds, "ms", 0.1);
         Measurements.Report("props: dragging a crate, allocated", bytes, "bytes", 1);
         driver.Hand.Lift();
@@ -54,7 +58,12 @@ public static class Props
         Objects.FindFirst<Kestry.UI.Components.Text.Credits>()!.Object.SetActive(false);
         var controller = Objects.Find("Tray")!.Get<ScrollItemController>()!;
         var items = controller.ScrollData!;
-        for (int i = items.ComponentList.Count, kinds = i; i < 200; i++) Objects.Copy(items.Transform.Child(i % kinds).Object, items.Transform).Name = $"Toy{i:000}";
+        int kinds = items.ComponentList.Count;
+        for (int i = kinds; i < 200; i++)
+        {
+            var toy = Objects.Copy(items.Transform.Child(i % kinds).Object, items.Transform);
+            toy.Name = $"Toy{i:000}";
+        }
         controller.ScrollData = items;
         FrameLoop.Step(1 / 60f);
         int frame = 0;
@@ -62,11 +71,14 @@ public static class Props
         double idle = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 500).Milliseconds;
         var (scrolling, bytes) = Measurements.Time(() =>
         {
-            if (++frame % 30 == 0) Input.Devices.Touches.Clear();
-            else Input.Devices.Touches[0] = center + new Vector2((frame / 30 % 8 < 4 ? -12 : 12) * (frame % 30 - 15), 0);
+            frame++;
+            int movement = frame / 30 % 8 < 4 ? -12 : 12;
+            if (frame % 30 == 0) Input.Devices.Touches.Clear();
+            else Input.Devices.Touches[0] = center + new Vector2(movement * (frame % 30 - 15), 0);
             FrameLoop.Step(1 / 60f);
         }, times: 1000, warmUp: 500);
         Measurements.Report("tray: scrolling 200 items", scrolling - idle, "ms", 0.2);
-        Measurements.Report("tray: scrolling 200 items, allocated", bytes, "bytes", 120);     // each item that scrolls into view is registered as a touch handler, which allocates memory
+        // Each item that scrolls into view is registered as a touch handler, which allocates memory.
+        Measurements.Report("tray: scrolling 200 items, allocated", bytes, "bytes", 120);
     }
 }

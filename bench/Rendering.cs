@@ -14,10 +14,16 @@ public static class Rendering
     [Measure]
     public static void Town_scenery()
     {
-        if (s_isGpuDisabled) Measure("High", 1280, 720, 1.5);
-        else                                                 // the limits are for software rendering, whose timings vary by half from day to day
-            foreach (var (level, width, height, bound) in ((string, int, int, double)[])[("High", 1280, 720, 45), ("Medium", 1280, 720, double.NaN), ("Low", 1280, 720, 33), ("Low", 640, 360, 50)])
-                Measure(level, width, height, bound);
+        if (s_isGpuDisabled)
+        {
+            Measure("High", 1280, 720, 1.5);
+            return;
+        }
+        // These limits are for software rendering, whose timings vary by half from day to day.
+        Measure("High", 1280, 720, 45);
+        Measure("Medium", 1280, 720, double.NaN);
+        Measure("Low", 1280, 720, 33);
+        Measure("Low", 640, 360, 50);
     }
 
     private static void Measure(string level, int width, int height, double bound)
@@ -29,7 +35,9 @@ public static class Rendering
         var crowd = CreateScene();
         // Skips the presentation of the frame, which copies the image in software if there is no GPU.
         if (s_isGpuDisabled) FrameLoop.Draw = window.Painter.Draw;
-        var (milliseconds, bytes) = Measurements.Time(Frame, times: s_isGpuDisabled ? 1000 : 30, warmUp: s_isGpuDisabled ? 300 : 20);
+        int times = s_isGpuDisabled ? 1000 : 30;
+        int warmUp = s_isGpuDisabled ? 300 : 20;
+        var (milliseconds, bytes) = Measurements.Time(Frame, times, warmUp);
         var name = $"rendering: town at {level} {width}x{height}{(s_isGpuDisabled ? " (CPU only)" : "")}";
         Measurements.Report(name, milliseconds, "ms", bound);
         Measurements.Report(name + ", CPU time", Measurements.CpuTime(Frame, times: 60), "ms", double.NaN);
@@ -40,8 +48,9 @@ public static class Rendering
 
         void Frame()
         {
+            float pitch = 0.1f * MathF.Sin(FrameLoop.FrameCount * 0.1f);
             foreach (var bones in crowd)
-                foreach (var bone in bones) bone.LocalRotation = Quaternion.CreateFromYawPitchRoll(0, 0.1f * MathF.Sin(FrameLoop.FrameCount * 0.1f), 0);
+                foreach (var bone in bones) bone.LocalRotation = Quaternion.CreateFromYawPitchRoll(0, pitch, 0);
             FrameLoop.Step(1 / 60f);
         }
     }
@@ -62,8 +71,13 @@ public static class Rendering
             var body = Objects.Copy(Resources.Load<SceneObject>($"Models/Crowd/{kind}")!);
             body.Transform.LocalPosition = new(MathF.Sin(i) * 3, 0, MathF.Cos(i) * 3 - 1);
             body.Transform.LocalEuler = new(0, i * 50, 0);
-            foreach (var part in (string[])[hairstyles[i], "tail_plume", "kerchief"]) Objects.Copy(Resources.Load<SceneObject>($"Models/Crowd/{kind}-{part}")!, body.Transform);
-            crowd[i] = [.. body.AllInChildren<Transform>().Where(t => t.Parent is not null && t.Object.Name.Contains('.'))];
+            foreach (var part in (string[])[hairstyles[i], "tail_plume", "kerchief"])
+            {
+                var attachment = Resources.Load<SceneObject>($"Models/Crowd/{kind}-{part}")!;
+                Objects.Copy(attachment, body.Transform);
+            }
+            var bones = body.AllInChildren<Transform>().Where(t => t.Parent is not null && t.Object.Name.Contains('.'));
+            crowd[i] = [.. bones];
         }
         return crowd;
     }

@@ -24,7 +24,12 @@ public static class ShimmerTokens
         var (empty, _) = Measurements.Time(Frame);
 
         var template = Resources.Load<SceneObject>("Tokens/Shimmer")!;
-        List<Shimmer> tokens = [.. Enumerable.Range(0, 50).Select(i => Objects.Copy(template, new Vector3(i % 10, 0, i / 10 + 10), Quaternion.Identity).Need<Shimmer>())];
+        var tokens = new List<Shimmer>();
+        for (int i = 0; i < 50; i++)
+        {
+            var token = Objects.Copy(template, new Vector3(i % 10, 0, i / 10 + 10), Quaternion.Identity);
+            tokens.Add(token.Need<Shimmer>());
+        }
         var (onGround, bytesOnGround) = Measurements.Time(Frame);
         Measurements.Report("shimmer: 50 on the ground", onGround - empty, "ms", 0.2);
         Measurements.Report("shimmer: 50 on the ground, allocated", bytesOnGround, "bytes", 0);

@@ -41,7 +41,8 @@ public static class Sound
         var clip = Resources.Load<AudioClip>(path)!;
         var samples = new short[clip.Samples * clip.Channels];
         var file = Files.At(path)[0].ReadBytes();
-        var (milliseconds, _) = Measurements.Time(() => SoundFile.Decoder!(path, file)!.Read(samples), times: 20, warmUp: 3);
+        var (milliseconds, _) = Measurements.Time(
+            () => SoundFile.Decoder!(path, file)!.Read(samples), times: 20, warmUp: 3);
         Measurements.Report("sound: decoding 30 s of music", milliseconds, "ms", double.NaN);
     }
 }

@@ -33,7 +33,8 @@ public static class Stages
         int warmUp = Measurements.Times(200), visits = Measurements.Times(50);
         for (int visit = 0; visit < warmUp + visits; visit++)
         {
-            if (visit == warmUp)                             // by now, all threads have allocated the buffers that they keep
+            // By now, all threads have allocated the buffers that they keep.
+            if (visit == warmUp)
             {
                 (enter, leave) = (new(), new());
                 before = GC.GetTotalMemory(forceFullCollection: true);

@@ -13,13 +13,15 @@ public static class Startup
         var userFolder = GameProcess.CreatePlayerFolder();
         try
         {
-            using (var firstRun = new GameProcess(userFolder))    // builds the game and rates the machine, which only happens once
+            // The first run builds the game and rates the machine, which only happens once.
+            using (var firstRun = new GameProcess(userFolder))
             {
                 firstRun.AwaitView("LANDING_PAGE");
                 firstRun.Terminate();
             }
             int runs = Measurements.Times(5);
-            double[] firstFrame = new double[runs], landingPage = new double[runs], town = new double[runs], memory = new double[runs];
+            double[] firstFrame = new double[runs], landingPage = new double[runs];
+            double[] town = new double[runs], memory = new double[runs];
             for (int i = 0; i < runs; i++)
             {
                 using var game = new GameProcess(userFolder);

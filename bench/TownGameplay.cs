@@ -15,7 +15,8 @@ public static class TownGameplay
     [Measure]
     public static void Frame()
     {
-        foreach (var (level, width, height, bound) in ((string, int, int, double)[])[("High", 1280, 720, double.NaN), ("Low", 640, 360, 50)]) Measure(level, width, height, s_isGpuDisabled ? double.NaN : bound);
+        Measure("High", 1280, 720, double.NaN);
+        Measure("Low", 640, 360, s_isGpuDisabled ? double.NaN : 50);
     }
 
     /// <summary>
@@ -29,17 +30,26 @@ public static class TownGameplay
         EnterTown();
         Quality.Set(Quality.Find("High"));
         if (s_isGpuDisabled) FrameLoop.Draw = window.Painter.Draw;
-        var props = Objects.Find("Things")!.AllInChildren<ObjectProxy>().Concat(Objects.FindActive<AdventureModePropProxy>()).Distinct().SelectMany(static proxy => proxy.Transform.Children).Select(static child => child.Object)
-            .Where(static prop => prop.ActiveInHierarchy).ToArray();
+        var proxies = Objects.Find("Things")!.AllInChildren<ObjectProxy>()
+            .Concat(Objects.FindActive<AdventureModePropProxy>())
+            .Distinct();
+        var props = proxies
+            .SelectMany(static proxy => proxy.Transform.Children)
+            .Select(static child => child.Object)
+            .Where(static prop => prop.ActiveInHierarchy)
+            .ToArray();
         List<double> with = [], without = [];
         for (int round = 0; round < Measurements.Times(6) * 2; round++)
         {
             bool isWithProps = round % 2 == 1;
             foreach (var prop in props) prop.SetActive(isWithProps);
-            (isWithProps ? with : without).Add(Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 200, warmUp: 100).Milliseconds);
+            var (milliseconds, _) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 200, warmUp: 100);
+            (isWithProps ? with : without).Add(milliseconds);
         }
         Measurements.Report("town: props, count", props.Length, "", double.NaN);
-        Measurements.Report($"town: overhead of its props{(s_isGpuDisabled ? " (CPU only)" : " (not rendered)")}", with.Order().ElementAt(with.Count / 2) - without.Order().ElementAt(without.Count / 2), "ms", 1);
+        double overhead = with.Order().ElementAt(with.Count / 2) - without.Order().ElementAt(without.Count / 2);
+        var rendering = s_isGpuDisabled ? "CPU only" : "not rendered";
+        Measurements.Report($"town: overhead of its props ({rendering})", overhead, "ms", 1);
     }
 
     private static void Measure(string level, int width, int height, double bound)
@@ -50,10 +60,13 @@ public static class TownGameplay
 
         Quality.Set(Quality.Find(level));
         FrameLoop.Draw = s_isGpuDisabled ? window.Painter.Draw : draw;
-        var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: s_isGpuDisabled ? 1000 : 100, warmUp: s_isGpuDisabled ? 600 : 150);
+        int times = s_isGpuDisabled ? 1000 : 100;
+        int warmUp = s_isGpuDisabled ? 600 : 150;
+        var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times, warmUp);
         var name = $"town: gameplay at {level} {width}x{height}{(s_isGpuDisabled ? " (CPU only)" : "")}";
         Measurements.Report(name, milliseconds, "ms", bound);
-        Measurements.Report(name + ", CPU time", Measurements.CpuTime(static () => FrameLoop.Step(1 / 60f), times: 100), "ms", double.NaN);
+        double cpuTime = Measurements.CpuTime(static () => FrameLoop.Step(1 / 60f), times: 100);
+        Measurements.Report(name + ", CPU time", cpuTime, "ms", double.NaN);
         // Most frames allocate nothing; the others start speech, or the movement of an NPC.
         Measurements.Report(name + ", allocated", bytes, "bytes", 500);
         Measurements.Report(name + ", draws", window.Painter.Draws, "draws", double.NaN);

@@ -47,15 +47,16 @@ public static class Travel
         var driver = new Driver();
         driver.StartIn("SaltmereBay", "Tansy");
         for (int i = 0; i < Measurements.Times(10); i++) VisitFlightShow(driver);
-        double longest = 0, growth = Measurements.HeapGrowth(() => longest = Math.Max(longest, VisitFlightShow(driver)));
+        double longest = 0;
+        double growth = Measurements.HeapGrowth(() => longest = Math.Max(longest, VisitFlightShow(driver)));
         Measurements.Report("flight show: longest wait for its tray", longest, "s", 1.5);
         Measurements.Report("flight show: 20 visits, heap growth", growth, "KB", MaxHeapGrowth);
     }
 
     /// <summary>
-    /// Sends the character into the flight show, and leaves the show as soon as its tray is visible. Returns the seconds
-    /// that the player waits for the tray after the character has arrived: each frame counts at least 1/60 s, and more
-    /// if it takes longer.
+    /// Sends the character into the flight show, and leaves the show as soon as its tray is visible. Returns the
+    /// seconds that the player waits for the tray after the character has arrived: each frame counts at least 1/60 s,
+    /// and more if it takes longer.
     /// </summary>
     private static double VisitFlightShow(Driver driver)
     {

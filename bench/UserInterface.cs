@@ -12,7 +12,8 @@ public static class UserInterface
         return canvas;
     }
 
-    private static LayoutRect New(string name, Transform parent) => (LayoutRect)Objects.New(name, parent, layoutRectangle: true).Transform;
+    private static LayoutRect New(string name, Transform parent) =>
+        (LayoutRect)Objects.New(name, parent, layoutRectangle: true).Transform;
 
     /// <summary>
     /// Creates 40 rows with five elements each: the row itself, an icon, a label, and a button with a label of its own.

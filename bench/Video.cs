@@ -42,11 +42,16 @@ public static class Video
         for (int i = 0; i < 160; i++)
         {
             float x = dice.Next(1280) + frame * (i % 5), y = dice.Next(720), size = dice.Next(10, 120);
-            using var shader = SKShader.CreateLinearGradient(new SKPoint(x, y - size), new SKPoint(x, y + size),
-                [new SKColor((uint)dice.Next() | 0xFF000000), new SKColor((uint)dice.Next() | 0xFF000000)], SKShaderTileMode.Clamp);
+            using var shader = SKShader.CreateLinearGradient(
+                new SKPoint(x, y - size),
+                new SKPoint(x, y + size),
+                [RandomColor(), RandomColor()],
+                SKShaderTileMode.Clamp);
             paint.Shader = shader;
             if (i % 2 == 0) canvas.DrawCircle(x, y, size, paint);
             else canvas.DrawRoundRect(x, y, size * 2, size, 12, 12, paint);
         }
+
+        SKColor RandomColor() => new((uint)dice.Next() | 0xFF000000);
     }
 }

@@ -20,7 +20,11 @@ public static class World
             for (int i = 0; i < walkers.Length; i++) walkers[i].Position = PathPosition(i, time);
             // Kicks each ball every two seconds, so that some are always moving.
             var ball = balls[FrameLoop.FrameCount / 6 % balls.Length];
-            if (FrameLoop.FrameCount % 6 == 0) ball.AddImpulse(new(FrameLoop.FrameCount % 4 - 1.5f, 3, FrameLoop.FrameCount % 5 - 2), ball.Transform.Position);
+            if (FrameLoop.FrameCount % 6 == 0)
+            {
+                var impulse = new Vector3(FrameLoop.FrameCount % 4 - 1.5f, 3, FrameLoop.FrameCount % 5 - 2);
+                ball.AddImpulse(impulse, ball.Transform.Position);
+            }
             FrameLoop.Step(1 / 60f);
         }, times: 6000, warmUp: 20_000);                     // until the JIT compiler has optimized the code
         Measurements.Report("physics: step of 1,000 static and 50 moving objects", step, "ms", 0.15);
@@ -35,7 +39,7 @@ public static class World
         FrameLoop.Step(1 / 60f);
         Report("vertical raycast with all hits", () => Physics.RaycastAll(new Ray(RandomPosition(250), -Vector3.UnitY), s_hits, 500));
         Report("horizontal raycast of 60 m with all hits", () => Physics.RaycastAll(new Ray(RandomPosition(0.5f), Vector3.UnitX), s_hits, 60));
-        Report("downward box sweep with all hits", () => Physics.BoxSweepAll(RandomPosition(5), new Vector3(0.5f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, s_hits));
+        Report("downward box sweep with all hits", () => SweepDown(RandomPosition(5), new Vector3(0.5f)));
         Report("capsule sweep of 5 m", () =>
         {
             var bottom = RandomPosition(0.5f);
@@ -58,7 +62,10 @@ public static class World
         var mesh = Objects.New("Ground").Add<NavigationMesh>();
         mesh.Outline = Outline(town.GetProperty("walkable"));
         mesh.Obstacles = [.. town.GetProperty("obstacles").EnumerateArray().Select(Outline)];
-        var models = town.GetProperty("models").EnumerateArray().Where(model => model.GetProperty("model").GetString()!.Contains("/Ground", StringComparison.Ordinal)).ToArray();
+        var models = town.GetProperty("models")
+            .EnumerateArray()
+            .Where(model => model.GetProperty("model").GetString()!.Contains("/Ground", StringComparison.Ordinal))
+            .ToArray();
         foreach (var model in models) Resources.Load<SceneObject>(model.GetProperty("model").GetString()!);
         long begin = Stopwatch.GetTimestamp();
         int triangles = models.Sum(AddGround);
@@ -81,7 +88,10 @@ public static class World
         }, times: 4000, warmUp: 4000);
         Measurements.Report("navigation: path through town", pathTime * 1000, "µs", 60);          // 20 m as the crow flies, around houses and stalls
         Measurements.Report("navigation: path through town, allocated", bytes, "bytes", 1);
-        var (nearestTime, _) = Measurements.Time(() => { for (int i = 0; i < 100; i++) Navigation.Nearest(RandomPosition(0), 0.05f, 1, out var _); });
+        var (nearestTime, _) = Measurements.Time(() =>
+        {
+            for (int i = 0; i < 100; i++) Navigation.Nearest(RandomPosition(0), 0.05f, 1, out var _);
+        });
         Measurements.Report("navigation: nearest ground within 5 cm", nearestTime * 10, "µs", double.NaN);
 
         var (placementTime, _) = Measurements.Time(() =>
@@ -89,7 +99,7 @@ public static class World
             for (int i = 0; i < 100; i++)
             {
                 var position = RandomPosition(0);
-                if (Navigation.Nearest(position, 2, 1, out var hit)) Physics.BoxSweepAll(hit.Point with { Y = 1 }, new(0.4f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, s_hits);
+                if (Navigation.Nearest(position, 2, 1, out var hit)) SweepDown(hit.Point with { Y = 1 }, new(0.4f));
             }
         });
         Measurements.Report("props: placement query", placementTime * 10, "µs", double.NaN);
@@ -107,14 +117,17 @@ public static class World
         static int AddGround(JsonElement model)
         {
             var ground = Objects.Copy(Resources.Load<SceneObject>(model.GetProperty("model").GetString()!)!);
-            var position = model.GetProperty("at");
-            ground.Transform.Place(new(position[0].GetSingle(), position[1].GetSingle(), position[2].GetSingle()), Maths.Rotation(model.GetProperty("turn").GetSingle(), Vector3.UnitY));
+            var at = model.GetProperty("at");
+            var position = new Vector3(at[0].GetSingle(), at[1].GetSingle(), at[2].GetSingle());
+            var rotation = Maths.Rotation(model.GetProperty("turn").GetSingle(), Vector3.UnitY);
+            ground.Transform.Place(position, rotation);
             ground.Layer = Layers.Find("Terrain");
             ground.Add<MeshCollider>();
             return ground.AllInChildren<MeshFilter>().Sum(part => part.SharedMesh!.Triangles.Length / 3);
         }
 
-        static Vector2[] Outline(JsonElement points) => [.. points.EnumerateArray().Select(point => new Vector2(point[0].GetSingle(), point[1].GetSingle()))];
+        static Vector2[] Outline(JsonElement points) =>
+            [.. points.EnumerateArray().Select(point => new Vector2(point[0].GetSingle(), point[1].GetSingle()))];
     }
 
     private static void BuildTown(out Transform[] walkers, out Rigidbody[] balls)
@@ -146,6 +159,16 @@ public static class World
         }
     }
 
-    private static Vector3 PathPosition(int walker, float time) => new(MathF.Sin(time * 0.1f + walker) * 25, 0, MathF.Cos(time * 0.07f + walker * 2) * 25);
+    private static void SweepDown(Vector3 position, Vector3 halfExtents) =>
+        Physics.BoxSweepAll(
+            position, halfExtents, Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, s_hits);
+
+    private static Vector3 PathPosition(int walker, float time)
+    {
+        float x = MathF.Sin(time * 0.1f + walker) * 25;
+        float z = MathF.Cos(time * 0.07f + walker * 2) * 25;
+        return new(x, 0, z);
+    }
+
     private static Vector3 RandomPosition(float height) => new(Dice.Range(-30f, 30f), height, Dice.Range(-30f, 30f));
 }

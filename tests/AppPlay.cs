@@ -16,7 +16,9 @@ internal static class AppPlay
     {
         Open<T>();
         play.Begin();
-        play.StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: not null }, seconds: 30);
+        play.StepUntil(
+            () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: not null },
+            seconds: 30);
         play.Step(3);
     }
 
@@ -30,7 +32,9 @@ internal static class AppPlay
     /// <param name="key">The key of the view in "XML/Flow.xml".</param>
     public static void AwaitView(this Play play, string key)
     {
-        play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentViewNode: { } view } && view.Key == key, seconds: 30);
+        play.StepUntil(
+            () => FlowManager.Instance is { IsBusy: false, CurrentViewNode: { } view } && view.Key == key,
+            seconds: 30);
         play.StepFor(0.15f);                                 // touches that begin earlier are ignored
     }
 

@@ -14,8 +14,10 @@ internal static class RunFolder
         if (runs.LinkTarget is not null) throw new IOException($"{runs} is a link. Delete it, or set TMPDIR to another folder.");
         // Anybody can create this folder first if the temporary folder is shared. Changing its mode then fails, because
         // only its owner can do that.
-        if (!OperatingSystem.IsWindows()) runs.UnixFileMode = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
-        var found = runs.GetDirectories();                   // the folders are listed before the processes: otherwise, a run that starts between the two lists would lose its folder
+        const UnixFileMode onlyOwner = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
+        if (!OperatingSystem.IsWindows()) runs.UnixFileMode = onlyOwner;
+        // List the folders before the processes. Otherwise, a run that starts in between would lose its folder.
+        var found = runs.GetDirectories();
         var running = Process.GetProcesses().Select(static process => $"{process.Id}").ToHashSet();
         foreach (var folder in found)
             if (!running.Contains(folder.Name)) Delete(folder);
@@ -30,6 +32,9 @@ internal static class RunFolder
         {
             folder.Delete(recursive: true);
         }
-        catch (IOException) { }                             // already deleted by another run, or files are still open: the next run deletes it
+        catch (IOException)
+        {
+            // Another run has already deleted the folder, or files are still open. Then the next run deletes it.
+        }
     }
 }

@@ -12,8 +12,8 @@ internal sealed class AnimationStrip(CommandLine options)
 {
     private const int FrameWidth = 320, FrameHeight = 240;               // half the size of the window
 
-    private readonly List<(string Command, float Time)> _commands = [.. options.Text("--film", "").Split(' ', StringSplitOptions.RemoveEmptyEntries)
-        .Select(static word => word.Split('@')).Select(static parts => (parts[0], parts.Length > 1 ? float.Parse(parts[1], CultureInfo.InvariantCulture) : 0))];
+    private readonly List<(string Command, float Time)> _commands =
+        [.. options.Text("--film", "").Split(' ', StringSplitOptions.RemoveEmptyEntries).Select(ParseCommand)];
     private Animator _animator = null!;
     private float _speed;
 
@@ -42,15 +42,27 @@ internal sealed class AnimationStrip(CommandLine options)
                     if (commandTime <= time) Execute(command);
                 _commands.RemoveAll(entry => entry.Time <= time);
                 body.Transform.Position += body.Transform.Forward * _speed / 60;
-                camera.Transform.LocalPosition = new Vector3(options.Has("--still") ? 0 : body.Transform.Position.X, 0.62f, 0) - camera.Transform.Forward * options.Number("--far", 4.4f);
+                float cameraX = options.Has("--still") ? 0 : body.Transform.Position.X;
+                var towardsModel = camera.Transform.Forward * options.Number("--far", 4.4f);
+                camera.Transform.LocalPosition = new Vector3(cameraX, 0.62f, 0) - towardsModel;
                 FrameLoop.Step(1 / 60f);
             }
             Painter.Current.Read(null, frame);
             int left = i % columns * FrameWidth, bottom = strip.Height - FrameHeight * (i / columns + 1);
             for (int y = 0; y < FrameHeight; y++)
-                for (int x = 0; x < FrameWidth; x++) strip.Pixels[(bottom + y) * strip.Width + left + x] = frame.Sample((x + 0.5f) / FrameWidth, (y + 0.5f) / FrameHeight);
+                for (int x = 0; x < FrameWidth; x++)
+                {
+                    var color = frame.Sample((x + 0.5f) / FrameWidth, (y + 0.5f) / FrameHeight);
+                    strip.Pixels[(bottom + y) * strip.Width + left + x] = color;
+                }
         }
         return strip;
+    }
+
+    private static (string Command, float Time) ParseCommand(string word)
+    {
+        var parts = word.Split('@');
+        return (parts[0], parts.Length > 1 ? float.Parse(parts[1], CultureInfo.InvariantCulture) : 0);
     }
 
     private void Execute(string command)

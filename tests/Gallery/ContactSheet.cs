@@ -10,10 +10,16 @@ internal sealed class ContactSheet
 
     public Texture Draw(string[] models)
     {
-        var thumbnails = models.Select(path => (path, Image: DrawThumbnail(path))).Where(pair => pair.Image is not null).ToArray();
-        int columns = Math.Clamp((int)MathF.Ceiling(MathF.Sqrt(thumbnails.Length * 1.3f)), 1, 16), rows = Math.Max(1, (thumbnails.Length + columns - 1) / columns);
+        var thumbnails = models
+            .Select(path => (path, Image: DrawThumbnail(path)))
+            .Where(static pair => pair.Image is not null)
+            .ToArray();
+        int columns = Math.Clamp((int)MathF.Ceiling(MathF.Sqrt(thumbnails.Length * 1.3f)), 1, 16);
+        int rows = Math.Max(1, (thumbnails.Length + columns - 1) / columns);
 
-        using var sheet = new SKBitmap(new SKImageInfo(columns * Width, rows * (Height + LabelHeight), SKColorType.Rgba8888, SKAlphaType.Premul));
+        int sheetHeight = rows * (Height + LabelHeight);
+        var sheetInfo = new SKImageInfo(columns * Width, sheetHeight, SKColorType.Rgba8888, SKAlphaType.Premul);
+        using var sheet = new SKBitmap(sheetInfo);
         using var canvas = new SKCanvas(sheet);
         canvas.Clear(new SKColor(0xF7, 0xEB, 0xD3));
         using var font = new SKFont(SKTypeface.Default, 12);
@@ -29,7 +35,11 @@ internal sealed class ContactSheet
         }
         var result = new Texture(sheet.Width, sheet.Height);
         var rowsTopDown = MemoryMarshal.Cast<byte, Color32>(sheet.GetPixelSpan());
-        for (int y = 0; y < sheet.Height; y++) rowsTopDown.Slice((sheet.Height - 1 - y) * sheet.Width, sheet.Width).CopyTo(result.Pixels[(y * sheet.Width)..]);
+        for (int y = 0; y < sheet.Height; y++)
+        {
+            var row = rowsTopDown.Slice((sheet.Height - 1 - y) * sheet.Width, sheet.Width);
+            row.CopyTo(result.Pixels[(y * sheet.Width)..]);
+        }
         Console.Out.WriteLine($"{thumbnails.Length} images");
         return result;
     }

@@ -7,8 +7,11 @@ namespace Gallery;
 /// <remarks>Saves one file for each model, with a transparent background.</remarks>
 internal static class IconRenderer
 {
-    private const int Size = 256, Supersampling = 3;                  // rendered at this multiple of the size, for smooth edges
-    private const float MinDifference = 6;                        // average difference of the colour channels, out of 255; icons that differ less look the same
+    private const int Size = 256;
+    /// <summary>Icons are rendered at this multiple of their size, for smooth edges.</summary>
+    private const int Supersampling = 3;
+    /// <summary>Average difference of the colour channels, out of 255. Icons that differ less look the same.</summary>
+    private const float MinDifference = 6;
 
     /// <summary>Returns false if a model is missing, or if two icons look the same.</summary>
     public static bool Draw(string[] models, string folder, CommandLine options)
@@ -27,10 +30,15 @@ internal static class IconRenderer
             }
             var name = options.Text("--as", "") + Path.GetFileName(path);
             var icon = DrawIcon(model, lighting, options);
-            using (var file = File.Create(Path.Combine(folder, name + ".webp"))) icon.Encode(file, SKEncodedImageFormat.Webp, 88);
+            using (var file = File.Create(Path.Combine(folder, name + ".webp")))
+                icon.Encode(file, SKEncodedImageFormat.Webp, 88);
             icons.Add((name, icon));
         }
-        var pairs = from a in icons from b in icons where string.CompareOrdinal(a.Name, b.Name) < 0 select (a, b, Distance: Difference(a.Icon, b.Icon));
+        var pairs =
+            from a in icons
+            from b in icons
+            where string.CompareOrdinal(a.Name, b.Name) < 0
+            select (a, b, Distance: Difference(a.Icon, b.Icon));
         var duplicates = pairs.Where(static pair => pair.Distance < MinDifference).ToArray();
         foreach (var (a, b, distance) in duplicates) Console.Error.WriteLine($"{a.Name} and {b.Name} look the same: {distance:0.0}");
         Console.Out.WriteLine($"{icons.Count} images");
@@ -65,7 +73,8 @@ internal static class IconRenderer
         for (int i = 0; i < white.Length; i++)
         {
             int transparency = Math.Clamp((onWhite[i].G - onBlack[i].G) * 255 / Math.Max(1, (int)white[i].G), 0, 255);
-            onBlack[i] = onBlack[i] with { A = (byte)(255 - transparency) };        // the colours on black are already premultiplied
+            // The colours on black are already premultiplied.
+            onBlack[i] = onBlack[i] with { A = (byte)(255 - transparency) };
         }
         return Trim(onBlack);
     }

@@ -21,7 +21,10 @@ const string usage = """
     A .jpg file is a tenth of the size of a .png file: use it for images in a README.
     Options:
     """;
-const string text = CommandLineOption.Text, number = CommandLineOption.Number, positive = CommandLineOption.PositiveNumber, step = $"[a-z]+(={number})?(@{number})?";
+const string text = CommandLineOption.Text;
+const string number = CommandLineOption.Number;
+const string positive = CommandLineOption.PositiveNumber;
+const string step = $"[a-z]+(={number})?(@{number})?";
 var options = new CommandLine(args,
     new("--size 1280x720", "sets the size of the image", "[1-9][0-9]{1,3}x[1-9][0-9]{1,3}"),
     new("--quality High", "sets the quality of the graphics: Low, Medium or High", string.Join('|', Quality.Names)),
@@ -65,7 +68,12 @@ FrameLoop.BecomeMainThread();
 FrameLoop.WaitsForWork = true;
 
 Quality.Set(Quality.Find(options.Text("--quality", "High")));
-var renderer = File.Exists(name) && SceneBuilder.Read(name) is var screenplay && screenplay.TryGetProperty("shots", out _) ? new ScreenplayRenderer(screenplay) : null;
+ScreenplayRenderer? renderer = null;
+if (File.Exists(name))
+{
+    var screenplay = SceneBuilder.Read(name);
+    if (screenplay.TryGetProperty("shots", out _)) renderer = new(screenplay);
+}
 bool isVideo = renderer is not null && output.EndsWith(".avi", StringComparison.Ordinal);
 var size = options.Numbers("--size", isVideo ? renderer!.RenderingSize : options.Has("--film") ? "640x480" : "1280x720");
 using var window = new Window((int)size[0], (int)size[1], "Gallery", isHidden: true);
@@ -86,7 +94,9 @@ if (options.Find("--language") is { } language)
 
 bool isMany = name.EndsWith('*');
 var paths = Files.All.Where(static file => file.Kind is ".glb" or ".template.json").Select(static file => file.Path).Distinct();
-string[] models = isMany ? [.. paths.Where(path => path.StartsWith(name[..^1], StringComparison.Ordinal))] : name.Split(',');
+string[] models = isMany
+    ? [.. paths.Where(path => path.StartsWith(name[..^1], StringComparison.Ordinal))]
+    : name.Split(',');
 if (models.Length == 0)
 {
     Console.Error.WriteLine($"There is no model or template \"{name}\"");
@@ -116,9 +126,12 @@ else if (name == "visit")
         return 1;
     }
 }
-else if (output.EndsWith('/')) return IconRenderer.Draw(models, output, options) ? 0 : 1;
-else if (isMany) image = new ContactSheet().Draw(models);
-else if (options.Has("--film") && Resources.Load<SceneObject>(name) is { } model) image = new AnimationStrip(options).Draw(model);
+else if (output.EndsWith('/'))
+    return IconRenderer.Draw(models, output, options) ? 0 : 1;
+else if (isMany)
+    image = new ContactSheet().Draw(models);
+else if (options.Has("--film") && Resources.Load<SceneObject>(name) is { } model)
+    image = new AnimationStrip(options).Draw(model);
 else
 {
     var scene = new SceneBuilder(options);

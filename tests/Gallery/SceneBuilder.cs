@@ -35,7 +35,8 @@ internal sealed class SceneBuilder(CommandLine options)
             return;
         }
         var model = Copy(template);
-        if (model.Get<Model>() is not null || options.Has("--turn")) model.Transform.LocalEuler = new(0, 180 - options.Number("--turn", 20), 0);
+        if (model.Get<Model>() is not null || options.Has("--turn"))
+            model.Transform.LocalEuler = new(0, 180 - options.Number("--turn", 20), 0);
         foreach (var part in options.Text("--with", "").Split(',', StringSplitOptions.RemoveEmptyEntries))
             if (Resources.Load<SceneObject>(part) is { } attachment) Objects.Copy(attachment, model.Transform);
             else Console.Error.WriteLine($"There is no model or template \"{part}\"");
@@ -58,7 +59,9 @@ internal sealed class SceneBuilder(CommandLine options)
     private static void PlaceOnCanvas(SceneObject template)
     {
         var camera = AddCamera();
-        (camera.Orthographic, camera.Background, camera.Transform.LocalPosition) = (true, new Color32(0xEF, 0xE2, 0xCB, 255), new(0, 0, -600));
+        camera.Orthographic = true;
+        camera.Background = new Color32(0xEF, 0xE2, 0xCB, 255);
+        camera.Transform.LocalPosition = new(0, 0, -600);
         var canvasObject = Objects.New("Canvas", layoutRectangle: true);
         var canvas = canvasObject.Add<Canvas>();
         (canvas.Mode, canvas.Camera) = (RenderMode.ScreenCamera, camera);
@@ -89,7 +92,10 @@ internal sealed class SceneBuilder(CommandLine options)
     }
 
     internal static Box BoundsOf(SceneObject model) =>
-        model.AllInChildren<Renderer>().Select(renderer => renderer.WorldBounds).DefaultIfEmpty(new(model.Transform.Position, Vector3.One)).Aggregate((a, b) => a.Including(b));
+        model.AllInChildren<Renderer>()
+            .Select(static renderer => renderer.WorldBounds)
+            .DefaultIfEmpty(new(model.Transform.Position, Vector3.One))
+            .Aggregate(static (a, b) => a.Including(b));
 
     // ---- Scenes and lists ----
 
@@ -100,14 +106,16 @@ internal sealed class SceneBuilder(CommandLine options)
         while (!load.IsDone) FrameLoop.Step(1 / 60f);
         var main = Camera.Main;
         if (Camera.All.Count == 0) main = AddCamera();
-        if (main is not null && !main.Orthographic && (options.Has("--at") || main.Transform.Position == default)) LookAt(main, options.Number("--far", 16));
+        if (main is { Orthographic: false } && (options.Has("--at") || main.Transform.Position == default))
+            LookAt(main, options.Number("--far", 16));
         return load.Scene is not null;
     }
 
     /// <summary>Reads a JSON file outside the content, such as a list of models or a screenplay.</summary>
     internal static JsonElement Read(string file)
     {
-        using var document = JsonDocument.Parse(File.ReadAllBytes(file), new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+        var syntax = new JsonDocumentOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+        using var document = JsonDocument.Parse(File.ReadAllBytes(file), syntax);
         return document.RootElement.Clone();
     }
 
@@ -157,7 +165,11 @@ internal sealed class SceneBuilder(CommandLine options)
     /// <param name="distance">In metres. If it is 0, the distance depends on the size of the box.</param>
     internal static void Frame(Camera camera, Box bounds, float pitch, float heading, float distance)
     {
-        if (distance <= 0) distance = Math.Max(1, bounds.Size.Length() / 2 / MathF.Sin(camera.FieldOfView / 2 * Maths.ToRadians) * 0.85f);
+        if (distance <= 0)
+        {
+            float radius = bounds.Size.Length() / 2;
+            distance = Math.Max(1, radius / MathF.Sin(camera.FieldOfView / 2 * Maths.ToRadians) * 0.85f);
+        }
         camera.Transform.Rotation = Maths.FromEuler(pitch, heading, 0);
         camera.Transform.Position = bounds.Center - camera.Transform.Forward * distance;
     }

@@ -17,7 +17,8 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
 
     private readonly float[] _audioFrame = new float[2 * SamplesPerFrame];
     private readonly List<short> _samples = [];
-    private readonly int _width = screenplay.GetProperty("size")[0].GetInt32(), _height = screenplay.GetProperty("size")[1].GetInt32();
+    private readonly int _width = screenplay.GetProperty("size")[0].GetInt32();
+    private readonly int _height = screenplay.GetProperty("size")[1].GetInt32();
 
     /// <summary>The size at which the frames of a video are rendered.</summary>
     /// <remarks>It is twice the size of the video, because scaling them down smooths the edges.</remarks>
@@ -40,12 +41,15 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
             RenderShot(shot, (frame, _) =>
             {
                 float time = frames.Count / (float)FramesPerSecond;
-                frames.Add(Encode(frame, _width, _height, quality, backgroundOpacity: 1 - Math.Clamp(Math.Min(time, seconds - time - 0.1f) / 0.5f, 0, 1)));
+                float secondsToEdge = Math.Min(time, seconds - time - 0.1f);
+                float backgroundOpacity = 1 - Math.Clamp(secondsToEdge / 0.5f, 0, 1);
+                frames.Add(Encode(frame, _width, _height, quality, backgroundOpacity));
                 AudioOutput.Pull(_audioFrame);
                 foreach (float sample in _audioFrame) _samples.Add((short)(Math.Clamp(sample, -1, 1) * short.MaxValue));
             });
         FadeOut(CollectionsMarshal.AsSpan(_samples), seconds: 1.2f);
-        using var writer = new VideoWriter(fileName, _width, _height, FramesPerSecond, new VideoWriter.Track("", [.. _samples], 2, AudioClock.SampleRate));
+        var soundtrack = new VideoWriter.Track("", [.. _samples], 2, AudioClock.SampleRate);
+        using var writer = new VideoWriter(fileName, _width, _height, FramesPerSecond, soundtrack);
         foreach (var frame in frames) writer.Add(frame);
         Console.Out.WriteLine($"{frames.Count} frames, {frames.Sum(frame => frame.Length) / frames.Count / 1024} KB each");
     }
@@ -55,7 +59,10 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
     {
         const int columns = 5, width = 400, height = 225;
         int selectedShot = (int)options.Number("--shot", -1);
-        var shots = screenplay.GetProperty("shots").EnumerateArray().Where((_, i) => selectedShot < 0 || i == selectedShot).ToArray();
+        var shots = screenplay.GetProperty("shots")
+            .EnumerateArray()
+            .Where((_, i) => selectedShot < 0 || i == selectedShot)
+            .ToArray();
         var sheet = new Texture(columns * width, shots.Length * height);
         for (int row = 0; row < shots.Length; row++)
         {
@@ -64,7 +71,11 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
             {
                 if (progress < (column + 0.5f) / columns) return;
                 var thumbnail = Decode(Encode(frame, width, height, 90));
-                for (int y = 0; y < height; y++) thumbnail.Pixels.Slice(y * width, width).CopyTo(sheet.Pixels[((sheet.Height - (row + 1) * height + y) * sheet.Width + column * width)..]);
+                for (int y = 0; y < height; y++)
+                {
+                    int start = (sheet.Height - (row + 1) * height + y) * sheet.Width + column * width;
+                    thumbnail.Pixels.Slice(y * width, width).CopyTo(sheet.Pixels[start..]);
+                }
                 column++;
             });
         }
@@ -76,13 +87,20 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
         var location = shot.GetProperty("place").GetString()!;
         var load = Scene.LoadAsync(location + "Scenery");
         while (!load.IsDone) FrameLoop.Step(0);
-        LoadProps(location, shot.TryGetProperty("without", out var names) ? [.. names.EnumerateArray().Select(static name => name.GetString()!)] : []);
+        string[] without = shot.TryGetProperty("without", out var names)
+            ? [.. names.EnumerateArray().Select(static name => name.GetString()!)]
+            : [];
+        LoadProps(location, without);
         var light = SceneLighting.Current ?? Objects.New("Light").Add<SceneLighting>();
-        light.HazeRange = new(24, 85);                       // the camera is close to the ground, where distant objects are in view
+        // The camera is close to the ground, where distant objects are in view.
+        light.HazeRange = new(24, 85);
         if (Color.TryParse(screenplay.GetProperty("sky").GetString()!, out var sky)) light.Haze = sky;
         var camera = Camera.Main ?? SceneBuilder.AddCamera();
-        Vector3[] cameraPath = [.. shot.GetProperty("from").EnumerateArray().Select(ParsePosition)], lookAtPath = [.. shot.GetProperty("at").EnumerateArray().Select(ParsePosition)];
-        Actor[] actors = [.. shot.GetProperty("cast").EnumerateArray().Select(settings => new Actor(settings, location == "Beach" ? "Sand" : "Stone"))];
+        Vector3[] cameraPath = [.. shot.GetProperty("from").EnumerateArray().Select(ParsePosition)];
+        Vector3[] lookAtPath = [.. shot.GetProperty("at").EnumerateArray().Select(ParsePosition)];
+        var ground = location == "Beach" ? "Sand" : "Stone";
+        var cast = shot.GetProperty("cast").EnumerateArray();
+        Actor[] actors = [.. cast.Select(settings => new Actor(settings, ground))];
 
         if (shot.TryGetProperty("clouds", out var clouds))
             foreach (var cloud in clouds.EnumerateArray())
@@ -114,8 +132,11 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
     /// </summary>
     private static void LoadProps(string location, string[] without)
     {
-        var props = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Things") ?? throw new FileNotFoundException($"The content has no \"Scenery/{location}/Things\".")).AllInChildren<ObjectProxy>();
-        if (Array.Find(without, name => !props.Any(prop => HasName(prop, name))) is { } unknown) throw new ArgumentException($"{location} has no prop \"{unknown}\", so \"without\" can't leave it out.");
+        var template = Resources.Load<SceneObject>($"Scenery/{location}/Things")
+            ?? throw new FileNotFoundException($"The content has no \"Scenery/{location}/Things\".");
+        var props = Objects.Copy(template).AllInChildren<ObjectProxy>();
+        if (Array.Find(without, name => !props.Any(prop => HasName(prop, name))) is { } unknown)
+            throw new ArgumentException($"{location} has no prop \"{unknown}\", so \"without\" can't leave it out.");
         var shownProps = props.Where(prop => !without.Any(name => HasName(prop, name))).ToArray();
         foreach (var prop in shownProps)
         {
@@ -125,15 +146,20 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
         }
         while (!Array.TrueForAll(shownProps, static prop => prop.IsActive))
         {
-            if (Array.Find(shownProps, static prop => prop.HasFailed) is { } failed) throw new FileNotFoundException($"The props of {location} could not be loaded: \"{failed.Name}\" failed.");
+            if (Array.Find(shownProps, static prop => prop.HasFailed) is { } failed)
+                throw new FileNotFoundException($"The props of {location} could not be loaded: \"{failed.Name}\" failed.");
             FrameLoop.Step(0);
         }
 
-        static bool HasName(ObjectProxy prop, string name) => prop.Name == name || prop.Name.TrimEnd('0', '1', '2', '3', '4', '5', '6', '7', '8', '9') == name;
+        static bool HasName(ObjectProxy prop, string name) =>
+            prop.Name == name || prop.Name.TrimEnd('0', '1', '2', '3', '4', '5', '6', '7', '8', '9') == name;
     }
 
-    internal static Vector3 ParsePosition(JsonElement numbers) =>
-        numbers.GetArrayLength() == 2 ? new(numbers[0].GetSingle(), 0, numbers[1].GetSingle()) : new(numbers[0].GetSingle(), numbers[1].GetSingle(), numbers[2].GetSingle());
+    internal static Vector3 ParsePosition(JsonElement numbers)
+    {
+        float[] values = [.. numbers.EnumerateArray().Select(static number => number.GetSingle())];
+        return values.Length == 2 ? new(values[0], 0, values[1]) : new(values[0], values[1], values[2]);
+    }
 
     private static Vector3 Interpolate(Vector3[] points, float progress)
     {
@@ -154,13 +180,21 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
     private static unsafe byte[] Encode(Texture image, int width, int height, int quality, float backgroundOpacity = 0)
     {
         var flipped = new Color32[image.Pixels.Length];
-        for (int y = 0; y < image.Height; y++) image.Pixels.Slice(y * image.Width, image.Width).CopyTo(flipped.AsSpan((image.Height - 1 - y) * image.Width));
+        for (int y = 0; y < image.Height; y++)
+        {
+            var row = image.Pixels.Slice(y * image.Width, image.Width);
+            row.CopyTo(flipped.AsSpan((image.Height - 1 - y) * image.Width));
+        }
         fixed (Color32* pixels = flipped)
         {
-            using var source = SKImage.FromPixels(new SKImageInfo(image.Width, image.Height, SKColorType.Rgba8888, SKAlphaType.Opaque), (nint)pixels);
-            using var surface = SKSurface.Create(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Opaque));
-            surface.Canvas.DrawImage(source, SKRect.Create(width, height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
-            surface.Canvas.DrawColor(new SKColor(0xEF, 0xE2, 0xCB, (byte)(backgroundOpacity * 255)), SKBlendMode.SrcOver);
+            var sourceInfo = new SKImageInfo(image.Width, image.Height, SKColorType.Rgba8888, SKAlphaType.Opaque);
+            using var source = SKImage.FromPixels(sourceInfo, (nint)pixels);
+            var resizedInfo = new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Opaque);
+            using var surface = SKSurface.Create(resizedInfo);
+            var sampling = new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear);
+            surface.Canvas.DrawImage(source, SKRect.Create(width, height), sampling);
+            var background = new SKColor(0xEF, 0xE2, 0xCB, (byte)(backgroundOpacity * 255));
+            surface.Canvas.DrawColor(background, SKBlendMode.SrcOver);
             using var resized = surface.Snapshot();
             return resized.Encode(SKEncodedImageFormat.Jpeg, quality).ToArray();
         }
@@ -168,10 +202,16 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
 
     private static Texture Decode(byte[] jpeg)
     {
-        using var bitmap = SKBitmap.Decode(jpeg, new SKImageInfo { ColorType = SKColorType.Rgba8888, AlphaType = SKAlphaType.Opaque, Width = SKBitmap.DecodeBounds(jpeg).Width, Height = SKBitmap.DecodeBounds(jpeg).Height });
+        var size = SKBitmap.DecodeBounds(jpeg);
+        var info = new SKImageInfo(size.Width, size.Height, SKColorType.Rgba8888, SKAlphaType.Opaque);
+        using var bitmap = SKBitmap.Decode(jpeg, info);
         var texture = new Texture(bitmap.Width, bitmap.Height);
         var rows = MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan());
-        for (int y = 0; y < texture.Height; y++) rows.Slice((texture.Height - 1 - y) * texture.Width, texture.Width).CopyTo(texture.Pixels[(y * texture.Width)..]);
+        for (int y = 0; y < texture.Height; y++)
+        {
+            var row = rows.Slice((texture.Height - 1 - y) * texture.Width, texture.Width);
+            row.CopyTo(texture.Pixels[(y * texture.Width)..]);
+        }
         return texture;
     }
 }
@@ -198,7 +238,9 @@ internal sealed class Actor
     public Actor(JsonElement settings, string ground)
     {
         (_name, _ground) = (settings.GetProperty("who").GetString()!, ground);
-        _model = Objects.Copy(Resources.Load<SceneObject>("Models/" + _name) ?? throw new FileNotFoundException(settings.GetRawText()));
+        var template = Resources.Load<SceneObject>("Models/" + _name)
+            ?? throw new FileNotFoundException(settings.GetRawText());
+        _model = Objects.Copy(template);
         _audio = _model.Add<AudioSource>();
         _path = [.. settings.GetProperty("way").EnumerateArray().Select(ScreenplayRenderer.ParsePosition)];
         _speed = Number("speed", 2.1f);
@@ -209,7 +251,8 @@ internal sealed class Actor
         if (_startTime == 0 && _path.Length > 1) _currentSpeed = _speed;
         _radius = SceneBuilder.BoundsOf(_model).Size.Y / 2;
         _position = _path[0] with { Y = 0 };
-        if (settings.TryGetProperty("dances", out var danceTimes)) _danceTimes = [.. danceTimes.EnumerateArray().Select(time => time.GetSingle())];
+        if (settings.TryGetProperty("dances", out var danceTimes))
+            _danceTimes = [.. danceTimes.EnumerateArray().Select(static time => time.GetSingle())];
         if (_bounceHeight == 0)
         {
             _animator = _model.Add<Animator>();
@@ -217,7 +260,8 @@ internal sealed class Actor
         }
         UpdateTransform();
 
-        float Number(string name, float fallback) => settings.TryGetProperty(name, out var value) ? value.GetSingle() : fallback;
+        float Number(string name, float fallback) =>
+            settings.TryGetProperty(name, out var value) ? value.GetSingle() : fallback;
     }
 
     public void Play(float time)
@@ -230,19 +274,35 @@ internal sealed class Actor
             PlaySound($"Laugh{char.ToUpperInvariant(_name[0])}{_name[1..]}", 0.7f);
         }
         bool isMoving = time >= _startTime && _nextCorner < _path.Length;
-        if (isMoving && Vector3.Distance(_position, _path[_nextCorner] with { Y = 0 }) < 0.35f) isMoving = ++_nextCorner < _path.Length;
-        float remainingTurn = isMoving ? MathF.IEEERemainder(HeadingTo(_path[_nextCorner], _position) - _heading, MathF.Tau) : 0;
+        if (isMoving && Vector3.Distance(_position, _path[_nextCorner] with { Y = 0 }) < 0.35f)
+        {
+            _nextCorner++;
+            isMoving = _nextCorner < _path.Length;
+        }
+        float turn = isMoving ? HeadingTo(_path[_nextCorner], _position) - _heading : 0;
+        float remainingTurn = MathF.IEEERemainder(turn, MathF.Tau);
         _heading += Math.Clamp(remainingTurn, -TurnSpeed * frame, TurnSpeed * frame);
         _currentSpeed += Math.Clamp((isMoving ? _speed : 0) - _currentSpeed, -5 * frame, 4 * frame);
         _position += new Vector3(MathF.Sin(_heading), 0, MathF.Cos(_heading)) * _currentSpeed * frame;
         PlaySteps();
-        _animator?.SetFloat("RunSpeed", _currentSpeed < 0.8f ? _currentSpeed / 0.8f * 0.35f : _currentSpeed < 1.4f ? 0.35f + (_currentSpeed - 0.8f) / 0.6f * 0.25f : 0.6f + (_currentSpeed - 1.4f) / 0.7f * 0.25f);
+        _animator?.SetFloat("RunSpeed", AnimatorSpeedOf(_currentSpeed));
         UpdateTransform();
         if (_bounceHeight == 0) return;
-        float height = _radius + _bounceHeight * MathF.Abs(MathF.Sin(time * MathF.PI / _bounceSeconds)) * (_path.Length == 1 ? 1 : Math.Min(1, _currentSpeed / _speed + 0.15f));
-        _model.Transform.Rotation = Quaternion.CreateFromAxisAngle(new Vector3(MathF.Cos(_heading), 0, -MathF.Sin(_heading)), time * 5);
+        float bounce = MathF.Abs(MathF.Sin(time * MathF.PI / _bounceSeconds));
+        float momentum = _path.Length == 1 ? 1 : Math.Min(1, _currentSpeed / _speed + 0.15f);
+        float height = _radius + _bounceHeight * bounce * momentum;
+        var axis = new Vector3(MathF.Cos(_heading), 0, -MathF.Sin(_heading));
+        _model.Transform.Rotation = Quaternion.CreateFromAxisAngle(axis, time * 5);
         // The origin of a model is at its bottom, but a ball rotates about its centre.
         _model.Transform.Position += new Vector3(0, height, 0) - _model.Transform.Up * _radius;
+    }
+
+    /// <summary>Converts metres per second to the parameter "RunSpeed" of the animator.</summary>
+    private static float AnimatorSpeedOf(float speed)
+    {
+        if (speed < 0.8f) return speed / 0.8f * 0.35f;
+        if (speed < 1.4f) return 0.35f + (speed - 0.8f) / 0.6f * 0.25f;
+        return 0.6f + (speed - 1.4f) / 0.7f * 0.25f;
     }
 
     /// <summary>Called once per frame.</summary>
@@ -263,9 +323,11 @@ internal sealed class Actor
         }
     }
 
-    private void PlaySound(string clipName, float volume) => _audio.PlayOneShot(Resources.Load<AudioClip>("Audio/SFX/" + clipName), volume);
+    private void PlaySound(string clipName, float volume) =>
+        _audio.PlayOneShot(Resources.Load<AudioClip>("Audio/SFX/" + clipName), volume);
 
-    private void UpdateTransform() => _model.Transform.Place(_position, Quaternion.CreateFromAxisAngle(Vector3.UnitY, _heading));
+    private void UpdateTransform() =>
+        _model.Transform.Place(_position, Quaternion.CreateFromAxisAngle(Vector3.UnitY, _heading));
 
     private static float HeadingTo(Vector3 to, Vector3 from) => MathF.Atan2(to.X - from.X, to.Z - from.Z);
 }

@@ -58,13 +58,18 @@ internal sealed class SoundRecorder : IDisposable
 
     private void ListIfStarted(AudioClip clip)
     {
-        if (!_lastBlocks.TryGetValue(clip, out int lastBlock) || lastBlock < _block - 1) _list.WriteLine($"{_block / 100f:F2} {clip.Name} {clip.Length:F2}");
+        bool wasPlaying = _lastBlocks.TryGetValue(clip, out int lastBlock) && lastBlock >= _block - 1;
+        if (!wasPlaying) _list.WriteLine($"{_block / 100f:F2} {clip.Name} {clip.Length:F2}");
         _lastBlocks[clip] = _block;
     }
 
     /// <summary>Only music and ambience are in stereo.</summary>
-    private static int KindOf(AudioClip clip) =>
-        clip.Name.StartsWith("VO_", StringComparison.Ordinal) ? 0 : clip.Channels == 1 ? 3 : clip.Name.StartsWith("Ambience", StringComparison.Ordinal) ? 2 : 1;
+    private static int KindOf(AudioClip clip)
+    {
+        if (clip.Name.StartsWith("VO_", StringComparison.Ordinal)) return 0;
+        if (clip.Channels == 1) return 3;
+        return clip.Name.StartsWith("Ambience", StringComparison.Ordinal) ? 2 : 1;
+    }
 
     private void WriteHeader()
     {

@@ -64,8 +64,9 @@ public sealed class VideoWriter : IDisposable
         for (int i = 0; i < _tracks.Length; i++)
         {
             var track = _tracks[i];
-            int samplesDue = (int)Math.Min(track.Samples.Length / track.Channels, (long)_frames * track.Frequency / _framesPerSecond);
-            var newSamples = track.Samples.AsSpan(_samplesWritten[i] * track.Channels, (samplesDue - _samplesWritten[i]) * track.Channels);
+            int trackLength = track.Samples.Length / track.Channels, written = _samplesWritten[i];
+            int samplesDue = (int)Math.Min(trackLength, (long)_frames * track.Frequency / _framesPerSecond);
+            var newSamples = track.Samples.AsSpan(written * track.Channels, (samplesDue - written) * track.Channels);
             AddIndexedChunk($"{i + 1:00}wb", System.Runtime.InteropServices.MemoryMarshal.AsBytes(newSamples));
             _samplesWritten[i] = samplesDue;
         }

@@ -22,16 +22,21 @@ internal sealed class StepException(string message) : Exception(message);
 /// Plays the game with simulated touches, and takes screenshots. The option "--does" is a list of steps:
 /// <list type="bullet">
 /// <item>"3" waits for three seconds.</item>
-/// <item>"tap=Play" taps an object. "tap=0.5,0.4" taps a position, as fractions of the screen from its lower left corner.</item>
+/// <item>"tap=Play" taps an object.</item>
+/// <item>"tap=0.5,0.4" taps a position, as fractions of the screen from its lower left corner.</item>
 /// <item>"hold=..." touches an object or a position until "lift".</item>
 /// <item>"go=Beach" travels to a location. The first trip leads through the town.</item>
 /// <item>"stand=-12,3" moves the character to a position on the ground, "stand=Guide" in front of an object.</item>
 /// <item>"after=Guide" makes the character follow an object from now on.</item>
-/// <item>"back" presses the back key. "hide=Controls" hides an object. "gift=Decor_Globe,..." earns a gift with these items.</item>
-/// <item>"film=2" takes screenshots for two seconds, to judge an animation. The option "--rate" sets their number per second, by default 20.</item>
-/// <item>"close=3" moves the camera to a distance of three metres from the character in all screenshots from now on.</item>
+/// <item>"back" presses the back key.</item>
+/// <item>"hide=Controls" hides an object.</item>
+/// <item>"gift=Decor_Globe,..." earns a gift with these items.</item>
+/// <item>"film=2" takes screenshots for two seconds, to judge an animation. The option "--rate" sets their number per
+/// second, by default 20.</item>
+/// <item>"close=3" moves the camera to a distance of three metres from the character in all later screenshots.</item>
 /// <item>"photo" takes a screenshot. "weigh" prints the memory usage.</item>
-/// <item>"record" records the sound from now on, if the file is a .wav file. "play=60" plays like a busy child for a minute, while others speak.</item>
+/// <item>"record" records the sound from now on, if the file is a .wav file.</item>
+/// <item>"play=60" plays like a busy child for a minute, while others speak.</item>
 /// </list>
 /// Three taps in the upper right corner and the code 12345 open the developers' panel.
 /// </summary>
@@ -60,7 +65,8 @@ internal sealed class Visit(CommandLine options, Window window, string file)
             _driver.Begin();
             _driver.AwaitView("LandingPage");
             if (options.Has("--language")) CoreServices.Get<ILocalizationService>()!.Locale = Locale.Parse(options.Text("--language", ""));
-            foreach (var step in options.Text("--does", "photo").Split(' ', StringSplitOptions.RemoveEmptyEntries)) Execute(step.Split('=', 2));
+            var steps = options.Text("--does", "photo").Split(' ', StringSplitOptions.RemoveEmptyEntries);
+            foreach (var step in steps) Execute(step.Split('=', 2));
             return _screenshots.Count switch { 0 => null, 1 => _screenshots[0], _ => Strip() };
         }
         finally
@@ -82,7 +88,10 @@ internal sealed class Visit(CommandLine options, Window window, string file)
             case ["close", var distance]: _closeUpDistance = ParseNumber(distance); break;
             case ["lift"]: _driver.Hand.Lift(); break;
             case ["back"]: _driver.Hand.PressKey(Key.Escape); break;
-            case ["weigh"]: Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {GC.GetTotalMemory(forceFullCollection: false) >> 20} MB of them on the managed heap"); break;
+            case ["weigh"]:
+                long managedMegabytes = GC.GetTotalMemory(forceFullCollection: false) >> 20;
+                Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {managedMegabytes} MB of them on the managed heap");
+                break;
             case ["record"]:
                 _recorder = new(file);
                 FrameLoop.Draw = _recorder.Record;
@@ -96,7 +105,10 @@ internal sealed class Visit(CommandLine options, Window window, string file)
                 _driver.Hand.Lift();
                 break;
             case ["hold", var target]: _driver.Press(ScreenPosition(target)); break;
-            case ["stand", var target]: MoveCharacter(target.Contains(',') ? ParsePosition(target) : InFrontOf(Find(target).Transform.Position)); break;
+            case ["stand", var target]:
+                bool isPosition = target.Contains(',');
+                MoveCharacter(isPosition ? ParsePosition(target) : InFrontOf(Find(target).Transform.Position));
+                break;
             case ["after", var name]: _followedObject = Find(name); break;
             default: StepFor(ParseNumber(string.Join('=', step))); break;
         }
@@ -123,7 +135,9 @@ internal sealed class Visit(CommandLine options, Window window, string file)
 
     private void Draw()
     {
-        if (_closeUpDistance == 0 || Camera.Main?.Transform is not { } camera || GameStage.GetActiveCharacter()?.SceneObject?.Transform is not { } character)
+        if (_closeUpDistance == 0
+            || Camera.Main?.Transform is not { } camera
+            || GameStage.GetActiveCharacter()?.SceneObject?.Transform is not { } character)
         {
             window.Painter.Draw();
             return;
@@ -141,7 +155,12 @@ internal sealed class Visit(CommandLine options, Window window, string file)
         var strip = new Texture(width * columns, height * ((_screenshots.Count + columns - 1) / columns));
         for (int i = 0; i < _screenshots.Count; i++)
             for (int y = 0; y < height; y++)
-                for (int x = 0; x < width; x++) strip.Pixels[(strip.Height - height * (i / columns + 1) + y) * strip.Width + i % columns * width + x] = Average(_screenshots[i], x * scale, y * scale, scale);
+                for (int x = 0; x < width; x++)
+                {
+                    int row = strip.Height - height * (i / columns + 1) + y;
+                    var color = Average(_screenshots[i], x * scale, y * scale, scale);
+                    strip.Pixels[row * strip.Width + i % columns * width + x] = color;
+                }
         return strip;
     }
 
@@ -149,7 +168,12 @@ internal sealed class Visit(CommandLine options, Window window, string file)
     {
         int r = 0, g = 0, b = 0;
         for (int y = bottom; y < bottom + size; y++)
-            foreach (var pixel in screenshot.Pixels.Slice(y * screenshot.Width + left, size)) (r, g, b) = (r + pixel.R, g + pixel.G, b + pixel.B);
+            foreach (var pixel in screenshot.Pixels.Slice(y * screenshot.Width + left, size))
+            {
+                r += pixel.R;
+                g += pixel.G;
+                b += pixel.B;
+            }
         size *= size;
         return new((byte)(r / size), (byte)(g / size), (byte)(b / size), 255);
     }
@@ -169,7 +193,12 @@ internal sealed class Visit(CommandLine options, Window window, string file)
     /// </summary>
     private void PlayFor(float seconds)
     {
-        string[] voiceovers = [.. Files.All.Select(static file => file.Path).Where(static path => path.StartsWith("Voices/VO_", StringComparison.Ordinal)).Distinct().Order(StringComparer.Ordinal)];
+        var voiceovers = Files.All
+            .Select(static file => file.Path)
+            .Where(static path => path.StartsWith("Voices/VO_", StringComparison.Ordinal))
+            .Distinct()
+            .Order(StringComparer.Ordinal)
+            .ToArray();
         for (double end = Clock.UnscaledTime + seconds; Clock.UnscaledTime < end;)
         {
             if (Objects.FindActive<Prop>() is { Length: > 0 } props)
@@ -180,7 +209,9 @@ internal sealed class Visit(CommandLine options, Window window, string file)
                 if (prop != null && ScreenBounds.Of(prop.Object)?.Middle is { } point) _driver.Hand.Tap(point);
             }
             StepFor(1);
-            if (!VoiceoverManager.Instance.IsPlaying) VoiceoverManager.Instance.Play(Resources.Load<VoiceoverResource>(voiceovers[_random.Next(voiceovers.Length)]));
+            if (VoiceoverManager.Instance.IsPlaying) continue;
+            var voiceover = voiceovers[_random.Next(voiceovers.Length)];
+            VoiceoverManager.Instance.Play(Resources.Load<VoiceoverResource>(voiceover));
         }
     }
 
@@ -192,7 +223,10 @@ internal sealed class Visit(CommandLine options, Window window, string file)
         counter.Value = counter.Threshold;
         var items = rewards.EarnedRewardsToItems.Values.Last();
         items.Clear();
-        items.AddRange(ids.Select(static id => CoreServices.Get<IInventoryService>()!.CreateItem(id, 1) ?? throw new StepException($"There is no item \"{id}\".")));
+        items.AddRange(ids.Select(CreateItem));
+
+        static IItem CreateItem(string id) => CoreServices.Get<IInventoryService>()!.CreateItem(id, 1)
+            ?? throw new StepException($"There is no item \"{id}\".");
     }
 
     private void MoveCharacter(Vector2 position)
@@ -205,14 +239,21 @@ internal sealed class Visit(CommandLine options, Window window, string file)
 
     /// <summary>Returns an active object by its name.</summary>
     /// <remarks>Copies of a template are also found by the name of the template.</remarks>
-    private static SceneObject Find(string name) => Objects.Find(name) ?? Objects.Find($"{name}(Clone)") ?? throw new StepException($"There is no active object \"{name}\".");
+    private static SceneObject Find(string name) => Objects.Find(name)
+        ?? Objects.Find($"{name}(Clone)")
+        ?? throw new StepException($"There is no active object \"{name}\".");
 
     private static Vector2 InFrontOf(Vector3 target) => new(target.X, target.Z - 1.3f);
 
-    private static Vector2 ParsePosition(string text) => text.Split(',') is [var x, var y] ? new(ParseNumber(x), ParseNumber(y)) : throw new StepException($"\"{text}\" is not a position. Use the form \"0.5,0.4\".");
+    private static Vector2 ParsePosition(string text) => text.Split(',') is [var x, var y]
+        ? new(ParseNumber(x), ParseNumber(y))
+        : throw new StepException($"\"{text}\" is not a position. Use the form \"0.5,0.4\".");
 
-    private static float ParseNumber(string text) =>
-        float.TryParse(text, CultureInfo.InvariantCulture, out float number) ? number : throw new StepException($"\"{text}\" is neither a step nor a number. tests/Gallery/Visit.cs lists all steps.");
+    private static float ParseNumber(string text)
+    {
+        if (float.TryParse(text, CultureInfo.InvariantCulture, out float number)) return number;
+        throw new StepException($"\"{text}\" is neither a step nor a number. tests/Gallery/Visit.cs lists all steps.");
+    }
 
     /// <param name="target">The name of an object, or fractions of the screen.</param>
     private static Vector2 ScreenPosition(string target)

@@ -13,13 +13,15 @@ public sealed class CopyTests
         using (new Play()) { }                               // registers all types
         foreach (var type in KnownTypes.FindAll(typeof(Component)))
         {
-            if (type.Assembly == GetType().Assembly || type.IsAssignableTo(typeof(Transform)) || type.GetConstructor([]) is null) continue;
+            if (type.Assembly == GetType().Assembly || type.IsAssignableTo(typeof(Transform))) continue;
+            if (type.GetConstructor([]) is null) continue;
             using var play = new Play().ExpectErrors();      // some components log errors if others are missing
             Objects.New("Camera").Add<Camera>().IsMain = true;
             Objects.New("Events").Add<EventSystem>();
             var template = Objects.NewTemplate("Thing", layoutRectangle: true);
             SetAuthoredFields(template.Add(type), depth: 0);
-            differences.AddRange(new CopyComparison(play, template).Compare().Select(difference => $"{type.Name}{difference}"));
+            var found = new CopyComparison(play, template).Compare();
+            differences.AddRange(found.Select(difference => $"{type.Name}{difference}"));
         }
         Assert.True(differences.Count == 0, string.Join('\n', differences));
     }
@@ -28,9 +30,12 @@ public sealed class CopyTests
     {
         foreach (var member in CopyComparison.Authored(component.GetType()))
         {
-            if (CopyComparison.Read(member, component) is not (null or "" or System.Collections.ICollection { Count: 0 })) continue;
-            if (member is FieldInfo field) field.SetValue(component, CreateValue(field.FieldType, member.Name, component, depth));
-            else if (member is PropertyInfo property) property.SetValue(component, CreateValue(property.PropertyType, member.Name, component, depth));
+            var current = CopyComparison.Read(member, component);
+            if (current is not (null or "" or System.Collections.ICollection { Count: 0 })) continue;
+            if (member is FieldInfo field)
+                field.SetValue(component, CreateValue(field.FieldType, member.Name, component, depth));
+            else if (member is PropertyInfo property)
+                property.SetValue(component, CreateValue(property.PropertyType, member.Name, component, depth));
         }
     }
 
@@ -45,7 +50,8 @@ public sealed class CopyTests
                 if (CreateValue(type.GenericTypeArguments[0], name + i, component, depth) is { } item) list.Add(item);
             return list;
         }
-        if (depth > 1 || type.IsAbstract || type != typeof(SceneObject) && !type.IsAssignableTo(typeof(Component))) return null;
+        bool isObject = type == typeof(SceneObject) || type.IsAssignableTo(typeof(Component));
+        if (depth > 1 || type.IsAbstract || !isObject) return null;
         var child = Objects.NewTemplate(name, layoutRectangle: true);
         child.Transform.SetParent(component.Transform, keepWorld: false);
         if (type.IsAssignableFrom(typeof(LayoutRect))) return child.Transform;

@@ -40,8 +40,16 @@ public sealed class Table : View
     /// </param>
     private void Lay(string deal)
     {
-        if (deal.Length != _cards.Count) deal = string.Concat(Enumerable.Range(0, _cards.Count).Select(static i => (char)('a' + i / 2)).OrderBy(static _ => Dice.Value));
-        foreach (var (card, letter) in _cards.Zip(deal)) card.Lay(char.ToLowerInvariant(letter), _pictures[char.ToLowerInvariant(letter) - 'a'], char.IsUpper(letter));
+        if (deal.Length != _cards.Count)
+        {
+            var letters = Enumerable.Range(0, _cards.Count).Select(static i => (char)('a' + i / 2));
+            deal = string.Concat(letters.OrderBy(static _ => Dice.Value));
+        }
+        foreach (var (card, letter) in _cards.Zip(deal))
+        {
+            char picture = char.ToLowerInvariant(letter);
+            card.Lay(picture, _pictures[picture - 'a'], char.IsUpper(letter));
+        }
         _won!.Value = SaveManager.Instance.Load(Won, 0).ToString();
     }
 
@@ -66,7 +74,8 @@ public sealed class Table : View
     private void SaveProgress(bool isWon)
     {
         var saved = SaveManager.Instance;
-        saved.Save(Cards, isWon ? "" : string.Concat(_cards.Select(static card => card.IsUp ? char.ToUpperInvariant(card.Picture) : card.Picture)));
+        var cards = _cards.Select(static card => card.IsUp ? char.ToUpperInvariant(card.Picture) : card.Picture);
+        saved.Save(Cards, isWon ? "" : string.Concat(cards));
         if (isWon) saved.Save(Won, saved.Load(Won, 0) + 1);
     }
 }

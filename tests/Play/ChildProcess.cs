@@ -8,12 +8,17 @@ public static class ChildProcess
 {
     /// <summary>Runs the Main method of the assembly that contains the type.</summary>
     /// <remarks>Main should begin with a call of <see cref="EndWithTest"/>.</remarks>
-    public static Process Start(Type type, params string[] arguments) => Process.Start(new ProcessStartInfo("dotnet", [type.Assembly.Location, .. arguments])
+    public static Process Start(Type type, params string[] arguments)
     {
-        Environment = { ["DOTNET_EnableDiagnostics"] = "0" },            // without it, each killed process would leave its sockets behind
-        RedirectStandardInput = true,
-        RedirectStandardOutput = true
-    })!;
+        string[] command = [type.Assembly.Location, .. arguments];
+        return Process.Start(new ProcessStartInfo("dotnet", command)
+        {
+            // Without this variable, each killed process would leave its sockets behind.
+            Environment = { ["DOTNET_EnableDiagnostics"] = "0" },
+            RedirectStandardInput = true,
+            RedirectStandardOutput = true
+        })!;
+    }
 
     /// <summary>Exits the child process when the test ends, even if the test is killed.</summary>
     /// <remarks>Has to be called first in the Main method.</remarks>

@@ -39,7 +39,9 @@ public sealed class CopyComparison(Play play, SceneObject template)
         play.Step(2);
         return differences;
 
-        SceneObject Create(SceneObject from) => from.Transform is LayoutRect ? Objects.Copy(from, parent.Transform) : Objects.Copy(from, position, Quaternion.Identity, parent.Transform);
+        SceneObject Create(SceneObject from) => from.Transform is LayoutRect
+            ? Objects.Copy(from, parent.Transform)
+            : Objects.Copy(from, position, Quaternion.Identity, parent.Transform);
 
         void CompareStates()
         {
@@ -50,7 +52,8 @@ public sealed class CopyComparison(Play play, SceneObject template)
             {
                 string?[] values = [.. states.Select(state => state.GetValueOrDefault(key))];
                 if (values[1] == values[0] || values[1] == values[2] || skipped.Exists(key.StartsWith)) continue;
-                if (values.Contains(null)) skipped.AddRange([key + "/", key + ":", key + "."]);          // reports a missing object once, without its members
+                // Report a missing object once, without its members.
+                if (values.Contains(null)) skipped.AddRange([key + "/", key + ":", key + "."]);
                 differences.Add($"{key}: {values[0] ?? "none"} in the original, {values[1] ?? "none"} in the copy, {values[2] ?? "none"} in a new object");
             }
         }
@@ -70,7 +73,11 @@ public sealed class CopyComparison(Play play, SceneObject template)
             if (target != null && target.ActiveSelf != isShown) target.SetActive(isShown);
             play.StepFor(0.1f);
         }
-        if (target != null && ScreenBounds.Of(target) is { } bounds) play.Hand.Tap(Vector2.Clamp(bounds.Middle, Vector2.One, Display.Main.RenderingSize - Vector2.One));
+        if (target != null && ScreenBounds.Of(target) is { } bounds)
+        {
+            var lastPixel = Display.Main.RenderingSize - Vector2.One;
+            play.Hand.Tap(Vector2.Clamp(bounds.Middle, Vector2.One, lastPixel));
+        }
         if (target != null) AdditionalStep(target);
         play.StepFor(0.1f);
     }
@@ -90,12 +97,14 @@ public sealed class CopyComparison(Play play, SceneObject template)
         foreach (var (o, path) in paths)
         {
             if (o != root) state[path] = o.ActiveSelf ? "on" : "off";
-            foreach (var component in NumberDuplicates(o.GetAll<Component>(), static component => component.GetType().Name))
+            var components = NumberDuplicates(o.GetAll<Component>(), static component => component.GetType().Name);
+            foreach (var component in components)
             {
                 state[$"{path}:{component.Name}"] = component.Item.Enabled ? "on" : "off";
                 if (component.Item is Transform) continue;
                 foreach (var member in Authored(component.Item.GetType()))
-                    if (Format(Read(member, component.Item)) is { } value) state[$"{path}:{component.Name}.{member.Name}"] = value;
+                    if (Format(Read(member, component.Item)) is { } value)
+                        state[$"{path}:{component.Name}.{member.Name}"] = value;
             }
         }
         return state;
@@ -103,7 +112,8 @@ public sealed class CopyComparison(Play play, SceneObject template)
         void AddPaths(SceneObject o, string path)
         {
             paths[o] = path;
-            foreach (var child in NumberDuplicates(o.Transform.Children, static child => RemoveCloneSuffix(child.Name))) AddPaths(child.Item.Object, $"{path}/{child.Name}");
+            var children = NumberDuplicates(o.Transform.Children, static child => RemoveCloneSuffix(child.Name));
+            foreach (var child in children) AddPaths(child.Item.Object, $"{path}/{child.Name}");
         }
 
         string? Format(object? value) => value switch
@@ -121,16 +131,35 @@ public sealed class CopyComparison(Play play, SceneObject template)
     private static string RemoveCloneSuffix(string name) => name.Replace("(Clone)", "");
 
     /// <summary>Makes the names unique: the second item called "Name" becomes "Name 2".</summary>
-    private static IEnumerable<(string Name, T Item)> NumberDuplicates<T>(IEnumerable<T> items, Func<T, string> name) =>
-        items.GroupBy(name).SelectMany(static group => group.Select((item, i) => (i == 0 ? group.Key : $"{group.Key} {i + 1}", item)));
+    private static IEnumerable<(string Name, T Item)> NumberDuplicates<T>(IEnumerable<T> items, Func<T, string> name)
+    {
+        foreach (var group in items.GroupBy(name))
+        {
+            int number = 0;
+            foreach (var item in group)
+            {
+                number++;
+                yield return (number == 1 ? group.Key : $"{group.Key} {number}", item);
+            }
+        }
+    }
 
     public static IEnumerable<MemberInfo> Authored(Type type)
     {
-        const BindingFlags Flags = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+        const BindingFlags InstanceMembers = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
+        const BindingFlags Flags = InstanceMembers | BindingFlags.DeclaredOnly;
         var all = new List<MemberInfo>();
-        for (var t = type; t is not null; t = t.BaseType) all.AddRange([.. t.GetFields(Flags), .. t.GetProperties(Flags)]);
-        return all.Where(static member => member.IsDefined(typeof(AuthoredAttribute), false)).DistinctBy(static member => member.Name);
+        for (var t = type; t is not null; t = t.BaseType)
+        {
+            all.AddRange(t.GetFields(Flags));
+            all.AddRange(t.GetProperties(Flags));
+        }
+        return all
+            .Where(static member => member.IsDefined(typeof(AuthoredAttribute), false))
+            .DistinctBy(static member => member.Name);
     }
 
-    public static object? Read(MemberInfo member, object owner) => member is FieldInfo field ? field.GetValue(owner) : ((PropertyInfo)member).GetValue(owner);
+    public static object? Read(MemberInfo member, object owner) => member is FieldInfo field
+        ? field.GetValue(owner)
+        : ((PropertyInfo)member).GetValue(owner);
 }

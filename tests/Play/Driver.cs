@@ -45,7 +45,9 @@ public class Driver
     }
 
     /// <summary>The center of a UI element or a rendered object, in pixels on the screen.</summary>
-    public static Vector2 PointOf(SceneObject o) => o.ActiveInHierarchy && ScreenBounds.Of(o) is { } bounds ? bounds.Middle : throw new InvalidOperationException($"\"{o.Name}\" is not visible on the screen.");
+    public static Vector2 PointOf(SceneObject o) => o.ActiveInHierarchy && ScreenBounds.Of(o) is { } bounds
+        ? bounds.Middle
+        : throw new InvalidOperationException($"\"{o.Name}\" is not visible on the screen.");
 
     public void Step(int frames = 1, float delta = 1 / 60f)
     {
@@ -54,7 +56,11 @@ public class Driver
 
     public void StepFor(float seconds, float delta = 1 / 60f) => Step((int)MathF.Ceiling(seconds / delta), delta);
 
-    public void StepUntil(Func<bool> condition, float seconds = 10, float delta = 1 / 60f, [CallerArgumentExpression(nameof(condition))] string expression = "")
+    public void StepUntil(
+        Func<bool> condition,
+        float seconds = 10,
+        float delta = 1 / 60f,
+        [CallerArgumentExpression(nameof(condition))] string expression = "")
     {
         for (double end = Clock.UnscaledTime + seconds; !condition();)
         {

@@ -27,7 +27,8 @@ public sealed class FlashMeter
     private const float LuminanceChange = 0.1f, MaxDarkerLuminance = 0.8f, RedShare = 0.8f, ColorChange = 0.2f;
 
     /// <summary>The linear values of the 256 levels of a colour channel.</summary>
-    private static readonly float[] s_linear = [.. Enumerable.Range(0, 256).Select(static level => level / 255f).Select(static level => level <= 0.04045f ? level / 12.92f : MathF.Pow((level + 0.055f) / 1.055f, 2.4f))];
+    private static readonly float[] s_linear =
+        [.. Enumerable.Range(0, 256).Select(static level => Linearize(level / 255f))];
 
     private int _columns;
     private Cell[] _cells = [];
@@ -52,7 +53,10 @@ public sealed class FlashMeter
         ReadOnlySpan<Color32> pixels = frame.Pixels;
         for (int row = 0; row < Rows; row++)
             for (int column = 0; column < _columns; column++)
-                most = Math.Max(most, _cells[row * _columns + column].Add(AverageColor(pixels, frame.Width, frame.Height, column, row), time));
+            {
+                var color = AverageColor(pixels, frame.Width, frame.Height, column, row);
+                most = Math.Max(most, _cells[row * _columns + column].Add(color, time));
+            }
         for (int changes = (int)(MaxFlashes * 2) + 1; changes <= most && FindField(changes) is { } position; changes++)
             (MaxFlashes, Time, Position) = (changes / 2f, time, position);
     }
@@ -66,16 +70,21 @@ public sealed class FlashMeter
 
     private Vector3 AverageColor(ReadOnlySpan<Color32> pixels, int width, int height, int column, int row)
     {
-        int left = column * width / _columns, right = (column + 1) * width / _columns, bottom = row * height / Rows, top = (row + 1) * height / Rows;
+        int left = column * width / _columns, right = (column + 1) * width / _columns;
+        int bottom = row * height / Rows, top = (row + 1) * height / Rows;
         var sum = Vector3.Zero;
         for (int y = bottom; y < top; y++)
-            foreach (var pixel in pixels.Slice(y * width + left, right - left)) sum += new Vector3(s_linear[pixel.R], s_linear[pixel.G], s_linear[pixel.B]);
+            foreach (var pixel in pixels.Slice(y * width + left, right - left)) sum += Linearize(pixel);
         return sum / ((right - left) * (top - bottom));
     }
 
     /// <summary>The relative luminance of a pixel, from 0 for black to 1 for white.</summary>
-    public static float LuminanceOf(Color32 pixel) => LuminanceOf(new Vector3(s_linear[pixel.R], s_linear[pixel.G], s_linear[pixel.B]));
+    public static float LuminanceOf(Color32 pixel) => LuminanceOf(Linearize(pixel));
     private static float LuminanceOf(Vector3 color) => Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f));
+
+    private static Vector3 Linearize(Color32 pixel) => new(s_linear[pixel.R], s_linear[pixel.G], s_linear[pixel.B]);
+    private static float Linearize(float level) =>
+        level <= 0.04045f ? level / 12.92f : MathF.Pow((level + 0.055f) / 1.055f, 2.4f);
 
     /// <summary>
     /// Returns the position where the most cells have changed this often, or null if they cover too small an area
@@ -94,8 +103,11 @@ public sealed class FlashMeter
         for (int row = 0; row + Field <= Rows; row++)
             for (int column = 0; column + Field <= _columns; column++)
             {
-                int low = row * stride + column, high = low + Field * stride, count = _sums[high + Field] - _sums[low + Field] - _sums[high] + _sums[low];
-                if (count > most) (most, position) = (count, new((column + Field / 2f) / _columns, (row + Field / 2f) / Rows));
+                int low = row * stride + column, high = low + Field * stride;
+                int count = _sums[high + Field] - _sums[low + Field] - _sums[high] + _sums[low];
+                if (count <= most) continue;
+                most = count;
+                position = new((column + Field / 2f) / _columns, (row + Field / 2f) / Rows);
             }
         return position;
     }
@@ -104,10 +116,13 @@ public sealed class FlashMeter
     {
         private readonly Queue<double> _luminanceChanges = [], _redChanges = [];
         private float _low = float.MaxValue, _high = float.MinValue;
-        private int _direction;                             // 1 after the cell has become brighter, -1 after it has become darker
+        /// <summary>1 after the cell has become brighter, -1 after it has become darker.</summary>
+        private int _direction;
         private bool _isRed;
-        private float _redShare;                            // the highest share while the cell is red, and otherwise the lowest one
-        private Vector2 _chromaticity;                      // that belongs to it
+        /// <summary>The highest share while the cell is red, and otherwise the lowest one.</summary>
+        private float _redShare;
+        /// <summary>The chromaticity of the cell when it had this share of red.</summary>
+        private Vector2 _chromaticity;
 
         /// <summary>The number of changes within the last second: of the luminance, or to and from red.</summary>
         public int Changes { get; private set; }
@@ -131,17 +146,27 @@ public sealed class FlashMeter
         private bool HasLuminanceChanged(float luminance)
         {
             (_low, _high) = (Math.Min(_low, luminance), Math.Max(_high, luminance));
-            if (_direction <= 0 && luminance >= _low + LuminanceChange && _low < MaxDarkerLuminance) (_direction, _high) = (1, luminance);
-            else if (_direction >= 0 && luminance <= _high - LuminanceChange && luminance < MaxDarkerLuminance) (_direction, _low) = (-1, luminance);
-            else return false;
-            return true;
+            if (_direction <= 0 && luminance >= _low + LuminanceChange && _low < MaxDarkerLuminance)
+            {
+                _direction = 1;
+                _high = luminance;
+                return true;
+            }
+            if (_direction >= 0 && luminance <= _high - LuminanceChange && luminance < MaxDarkerLuminance)
+            {
+                _direction = -1;
+                _low = luminance;
+                return true;
+            }
+            return false;
         }
 
         private bool HasRedChanged(Vector3 color)
         {
             float sum = color.X + color.Y + color.Z, share = sum > 0 ? color.X / sum : 0;
             var current = ChromaticityOf(color);
-            if (_chromaticity == default || (_isRed ? share > _redShare : share < _redShare)) (_redShare, _chromaticity) = (share, current);
+            bool isMoreExtreme = _isRed ? share > _redShare : share < _redShare;
+            if (_chromaticity == default || isMoreExtreme) (_redShare, _chromaticity) = (share, current);
             if (!_isRed && share < RedShare || Vector2.Distance(current, _chromaticity) <= ColorChange) return false;
             (_isRed, _redShare, _chromaticity) = (!_isRed, share, current);
             return true;
@@ -151,7 +176,9 @@ public sealed class FlashMeter
         /// <remarks>Black counts as grey.</remarks>
         private static Vector2 ChromaticityOf(Vector3 color)
         {
-            float x = Vector3.Dot(color, new(0.4124f, 0.3576f, 0.1805f)), y = Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f)), z = Vector3.Dot(color, new(0.0193f, 0.1192f, 0.9505f));
+            float x = Vector3.Dot(color, new(0.4124f, 0.3576f, 0.1805f));
+            float y = Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f));
+            float z = Vector3.Dot(color, new(0.0193f, 0.1192f, 0.9505f));
             float sum = x + 15 * y + 3 * z;
             return sum > 1e-4f ? new(4 * x / sum, 9 * y / sum) : new(0.1978f, 0.4683f);
         }

@@ -40,7 +40,8 @@ public sealed class Play : Driver, IDisposable
 
     private void StartApp()
     {
-        var calendar = Clock.CalendarSource;                // the calendar that the test has set also applies after a restart
+        // The calendar that the test has set also applies after a restart.
+        var calendar = Clock.CalendarSource;
         Statics.Reset();
         Clock.CalendarSource = calendar;
         Dice.Seed(1);                                       // random values are the same in each run
@@ -100,18 +101,22 @@ public sealed class Play : Driver, IDisposable
     /// </summary>
     public void Dispose()
     {
-        FrameLoop.Set(new([FrameLoop.GetCurrent()[typeof(Phase.End)]]));                // removes all other phases of the frame, so that they start nothing new
+        // Remove all other phases of the frame, so that they start nothing new.
+        FrameLoop.Set(new([FrameLoop.GetCurrent()[typeof(Phase.End)]]));
         if (!App.HasQuit) QuitApp();
         Log.Line -= OnLogLine;
         AppDomain.CurrentDomain.FirstChanceException -= OnException;
         Statics.Reset();                                    // waits for pending file writes
         if (Directory.Exists(_folder)) Directory.Delete(_folder, recursive: true);
-        if (!_expectsErrors && _errors.Count > 0) Assert.Fail($"{(_failedAssertion is null ? "" : $"{_failedAssertion.Message}\n{_failedAssertion.StackTrace}\n\n")}The log has {_errors.Count} errors (ExpectErrors() was not called):\n{string.Join("\n", _errors)}");
+        if (_expectsErrors || _errors.Count == 0) return;
+        var failure = _failedAssertion is null ? "" : $"{_failedAssertion.Message}\n{_failedAssertion.StackTrace}\n\n";
+        Assert.Fail($"{failure}The log has {_errors.Count} errors (ExpectErrors() was not called):\n{string.Join("\n", _errors)}");
     }
 
     private void OnLogLine(string text, string trace, LogKind kind)
     {
         _lines.Add(text);
-        if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) _errors.Add(kind == LogKind.Exception ? trace : text);
+        if (kind is not (LogKind.Error or LogKind.Exception or LogKind.Assert)) return;
+        _errors.Add(kind == LogKind.Exception ? trace : text);
     }
 }

@@ -15,7 +15,12 @@ public static class RandomSequences
         string Shrink(List<TStep> sequence)
         {
             for (int i = sequence.Count - 1; i >= 0; i--)
-                if (sequence.Where((_, index) => index != i).ToList() is var shorter && findError(shorter) is not null) (sequence, i) = (shorter, shorter.Count);
+            {
+                var shorter = sequence.Where((_, index) => index != i).ToList();
+                if (findError(shorter) is null) continue;
+                sequence = shorter;
+                i = shorter.Count;
+            }
             return $"{string.Join("; ", sequence)}: {findError(sequence)}";
         }
     }

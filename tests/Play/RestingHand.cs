@@ -36,7 +36,10 @@ public sealed class RestingHand(Play play, Vector2 position, int fingers, bool r
         for (float time = 0; time < seconds; time += 1 / 60f)
         {
             for (int finger = 0; finger < fingers; finger++)
-                if (Input.Devices.Touches.ContainsKey(_ids[finger])) Input.Devices.Touches[_ids[finger]] = PositionOf(finger);
+            {
+                int id = _ids[finger];
+                if (Input.Devices.Touches.ContainsKey(id)) Input.Devices.Touches[id] = PositionOf(finger);
+            }
             _nextShift -= 1 / 60f;
             if (_nextShift < 0 && fingers > 0) Shift();
             play.Step();
@@ -63,7 +66,12 @@ public sealed class RestingHand(Play play, Vector2 position, int fingers, bool r
         (_nextFinger, _nextShift) = ((_nextFinger + 1) % fingers, interval);
     }
 
-    private void Land(int finger) => Input.Devices.Touches[_ids[finger] = _nextId++] = PositionOf(finger) + new Vector2(rolls ? 25 : 0, _random.Next(10));
+    private void Land(int finger)
+    {
+        _ids[finger] = _nextId++;
+        Input.Devices.Touches[_ids[finger]] = PositionOf(finger) + new Vector2(rolls ? 25 : 0, _random.Next(10));
+    }
 
-    private Vector2 PositionOf(int finger) => position + s_shape[finger] + new Vector2(_random.Next(-2, 3), _random.Next(-2, 3));
+    private Vector2 PositionOf(int finger) =>
+        position + s_shape[finger] + new Vector2(_random.Next(-2, 3), _random.Next(-2, 3));
 }

@@ -20,7 +20,8 @@ public sealed class TestCanvas : IDisposable
     /// Creates a UI element. Its position is relative to the lower left corner of the parent or, without a parent, of
     /// the screen.
     /// </summary>
-    public T New<T>(string name, float x, float y, float width, float height, Transform? parent = null) where T : Component, new()
+    public T New<T>(string name, float x, float y, float width, float height, Transform? parent = null)
+        where T : Component, new()
     {
         var rect = (LayoutRect)Objects.New(name, parent ?? Canvas.Transform, layoutRectangle: true).Transform;
         rect.Pivot = Vector2.Zero;

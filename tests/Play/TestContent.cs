@@ -13,7 +13,11 @@ public sealed class TestContent : IDisposable
     /// <summary>Adds the content folders of the game to those of the test.</summary>
     public TestContent IncludeGameContent()
     {
-        foreach (var folder in Directory.GetDirectories(_originalRoot)) Directory.CreateSymbolicLink(System.IO.Path.Combine(Path, System.IO.Path.GetFileName(folder)), folder);
+        foreach (var folder in Directory.GetDirectories(_originalRoot))
+        {
+            var link = System.IO.Path.Combine(Path, System.IO.Path.GetFileName(folder));
+            Directory.CreateSymbolicLink(link, folder);
+        }
         Files.Root = Path;
         return this;
     }
@@ -30,7 +34,10 @@ public sealed class TestContent : IDisposable
     {
         Files.Root = _originalRoot;
         foreach (var folder in Directory.GetDirectories(Path))
-            if (new DirectoryInfo(folder).LinkTarget is not null) Directory.Delete(folder);      // only the link, not the folder behind it
+        {
+            // Delete only the link, not the folder behind it.
+            if (new DirectoryInfo(folder).LinkTarget is not null) Directory.Delete(folder);
+        }
         Directory.Delete(Path, true);
     }
 }

@@ -19,15 +19,21 @@ public sealed class DevelopmentServersTests : IDisposable
         _documents = Directory.CreateDirectory(Path.Combine(_testFolder, "source", "Documents")).FullName;
         (_firstDevice, _secondDevice) = (Path.Combine(_testFolder, "one"), Path.Combine(_testFolder, "other"));
         var serverFiles = Path.Combine(GameProcess.FindRoot(), "tests", "Servers");
-        foreach (var folder in (string[])["Creatives", "Pages"]) Directory.CreateSymbolicLink(Path.Combine(_testFolder, "source", folder), Path.Combine(serverFiles, folder));
-        foreach (var file in Directory.GetFiles(Path.Combine(serverFiles, "Documents"))) File.Copy(file, Path.Combine(_documents, Path.GetFileName(file)));
+        foreach (var folder in (string[])["Creatives", "Pages"])
+        {
+            var link = Path.Combine(_testFolder, "source", folder);
+            Directory.CreateSymbolicLink(link, Path.Combine(serverFiles, folder));
+        }
+        foreach (var file in Directory.GetFiles(Path.Combine(serverFiles, "Documents")))
+            File.Copy(file, Path.Combine(_documents, Path.GetFileName(file)));
         DevelopmentServers.Folder = Path.Combine(_testFolder, "Kestry servers");
         _servers = new PublisherServers(Path.GetDirectoryName(_documents)!);
         _servers.Events.Received += (name, _) => _events.Enqueue("event " + name);
         _listener = _servers.Open(told: AddEvent);
     }
 
-    private void AddEvent(HostRequest request, HostResponse response) => _events.Enqueue($"{request.Method} {request.Address.AbsolutePath} {response.Status}");
+    private void AddEvent(HostRequest request, HostResponse response) =>
+        _events.Enqueue($"{request.Method} {request.Address.AbsolutePath} {response.Status}");
 
     public void Dispose()
     {
@@ -135,7 +141,8 @@ public sealed class DevelopmentServersTests : IDisposable
             game.AnswerShirts(isRight: true);
             CheckWebPage(game.AwaitWebPage(), "Pebble Post");
             _listener.Dispose();
-            game.AwaitHidden("Tray/Tab");                      // the tray with other apps disappears when the servers cannot be reached
+            // The tray with other apps disappears when the servers cannot be reached.
+            game.AwaitHidden("Tray/Tab");
             game.Tap("Play");
             game.AwaitLocation("SaltmereBay");
             game.CheckForErrors();
@@ -174,7 +181,8 @@ public sealed class DevelopmentServersTests : IDisposable
         if (expectedEvents.Any(IsEvent))
         {
             game.AwaitView("LEGAL_PROMPT");
-            Assert.DoesNotContain(_events, IsEvent);          // events stay on the device until a parent has accepted the legal notice
+            // Events stay on the device until a parent has accepted the legal notice.
+            Assert.DoesNotContain(_events, IsEvent);
             game.Tap("Yes");
         }
         foreach (var entry in expectedEvents) Await(() => _events.Contains(entry), game);

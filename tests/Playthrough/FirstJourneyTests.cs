@@ -40,7 +40,8 @@ public sealed class FirstJourneyTests : IDisposable
             game.TakeExitTo("SaltmereBay");
             game.SaveScreenshot("back-in-town");
 
-            game.OpenMap();                                  // on foot, the character would pass an exit, and could leave the town
+            // On foot, the character would pass an exit, and could leave the town.
+            game.OpenMap();
             game.Tap("WorldMap/SaltmereBay");
             game.AwaitView("SALTMEREBAY_STAGE");
             game.WalkTowards("BarrelCoral1");
@@ -61,9 +62,11 @@ public sealed class FirstJourneyTests : IDisposable
             game.Await("voice: VO_FRIEND_TANSY");
             game.Await("voice: VO_IDEA_TOYS");
             game.WalkTowards("SquareBench");
-            var position = game.GetPosition("BarrelCoral1");            // where the mouse was holding the barrel when the display was closed
+            // The mouse was holding the barrel at this position when the display was closed.
+            var position = game.GetPosition("BarrelCoral1");
             Assert.True(Vector3.Distance(position, initialPosition) > 0.5f, "The barrel has returned to its initial position");
-            Assert.InRange(position.Y, -0.1f, 0.4f);              // on the ground, even if a character has knocked it over
+            // The barrel lies on the ground, even if a character has knocked it over.
+            Assert.InRange(position.Y, -0.1f, 0.4f);
 
             Leave("leaving-town");
             game.AwaitView("LANDING_PAGE");

@@ -38,6 +38,14 @@ public sealed class FlightShowTests : IDisposable
     /// Points on a circle, counter-clockwise from its lowest point and exactly once around. The stage is 13.34 metres
     /// wide and 7.5 metres high.
     /// </summary>
-    private static IEnumerable<(double X, double Y)> Circle() =>
-        Enumerable.Range(0, 41).Select(static i => i * Math.Tau / 40).Select(static a => (0.5 + (0.35 + 2.25 * Math.Sin(a)) / 13.34, 0.5 - (0.3 - 2.25 * Math.Cos(a)) / 7.5));
+    private static IEnumerable<(double X, double Y)> Circle()
+    {
+        for (int i = 0; i <= 40; i++)
+        {
+            double angle = i * Math.Tau / 40;
+            double x = 0.5 + (0.35 + 2.25 * Math.Sin(angle)) / 13.34;
+            double y = 0.5 - (0.3 - 2.25 * Math.Cos(angle)) / 7.5;
+            yield return (x, y);
+        }
+    }
 }

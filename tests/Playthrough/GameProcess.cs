@@ -51,10 +51,12 @@ internal sealed class GameProcess : IDisposable
     /// The folder of the player's files. Several processes can use it one after the other, to test what was saved.
     /// </param>
     /// <param name="options">Additional command line options, such as "--servers".</param>
-    public GameProcess(string userFolder, params string[] options) : this(userFolder, hasTouchScreen: false, options) { }
+    public GameProcess(string userFolder, params string[] options)
+        : this(userFolder, hasTouchScreen: false, options) { }
 
     /// <param name="hasTouchScreen">Whether the player uses a finger instead of a mouse.</param>
-    public GameProcess(string userFolder, bool hasTouchScreen, params string[] options) : this(userFolder, hasTouchScreen, Path.Combine(s_root, "play"), options) { }
+    public GameProcess(string userFolder, bool hasTouchScreen, params string[] options)
+        : this(userFolder, hasTouchScreen, Path.Combine(s_root, "play"), options) { }
 
     /// <param name="command">The program that starts the game.</param>
     public GameProcess(string userFolder, bool hasTouchScreen, string command, string[] options)
@@ -63,9 +65,11 @@ internal sealed class GameProcess : IDisposable
         _userFolder = userFolder;
         // Replaces the browser of the machine by a script that only saves the address.
         File.WriteAllText(Browser, $"#!/bin/sh\necho \"$1\" > '{OpenedPage}.new' && mv '{OpenedPage}.new' '{OpenedPage}'\n");
-        if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(Browser, UnixFileMode.UserRead | UnixFileMode.UserExecute);
+        if (!OperatingSystem.IsWindows())
+            File.SetUnixFileMode(Browser, UnixFileMode.UserRead | UnixFileMode.UserExecute);
         _display = new(Width, Height, _folder, hasTouchScreen);
-        lock (s_buildLock)                                    // the first start builds the game; parallel builds would write to the same folder
+        // The first start builds the game. Parallel builds would write to the same folder.
+        lock (s_buildLock)
         {
             StartGame(command, options);
             if (!s_isBuilt) Await(() => _hasStarted, "The game printed nothing");
@@ -103,11 +107,21 @@ internal sealed class GameProcess : IDisposable
 
     /// <summary>Seconds since this object was created.</summary>
     public double ElapsedSeconds => _stopwatch.Elapsed.TotalSeconds;
-    public long PeakMegabytes => File.ReadLines($"/proc/{_program!.Id}/status").Where(line => line.StartsWith("VmHWM")).Select(line => long.Parse(Regex.Match(line, @"\d+").Value)).First() / 1024;
+    public long PeakMegabytes
+    {
+        get
+        {
+            var peak = File.ReadLines($"/proc/{_program!.Id}/status").First(static line => line.StartsWith("VmHWM"));
+            return long.Parse(Regex.Match(peak, @"\d+").Value) / 1024;
+        }
+    }
 
     private void StartGame(string command, string[] options)
     {
-        _program = Start(command, ["--quality", "Low", "--size", $"{Width}x{Height}", "--diary", .. UsesDoubleSpeed ? s_fastOptions : [], .. options], _display.Name);
+        _program = Start(
+            command,
+            ["--quality", "Low", "--size", $"{Width}x{Height}", "--diary", .. UsesDoubleSpeed ? s_fastOptions : [], .. options],
+            _display.Name);
         DataReceivedEventHandler onOutput = (_, line) =>
         {
             if (line.Data is null) return;
@@ -145,7 +159,8 @@ internal sealed class GameProcess : IDisposable
     /// </summary>
     public void Tap(string name)
     {
-        _lastTargetName = "";                                      // a position from an earlier call could match by coincidence, although the object is moving
+        // A position from an earlier call could match by coincidence, although the object is moving.
+        _lastTargetName = "";
         AwaitStill(name);
         _display.Click();
     }
@@ -182,7 +197,8 @@ internal sealed class GameProcess : IDisposable
     /// </summary>
     public void WalkTowards(string name)
     {
-        Await(() => LastValue("step") != "walks", "The character did not stop");    // the game only logs that the character starts to walk if it was standing before
+        // The game only logs that the character starts to walk if it was standing before.
+        Await(() => LastValue("step") != "walks", "The character did not stop");
         Await(() =>
         {
             if (FindTarget("way", name) is not { } target) return false;
@@ -227,7 +243,8 @@ internal sealed class GameProcess : IDisposable
             var previousStage = LastValue("stage");
             _display.Click();
             Await(() => LastValue("screen") == "WORLD_MAP" || LastValue("gift") == "shown" || LastValue("stage") != previousStage, "The map did not open");
-            return LastValue("screen") == "WORLD_MAP";            // false if a gift has appeared, or the character has just walked through an exit
+            // False if a gift has appeared, or the character has just walked through an exit.
+            return LastValue("screen") == "WORLD_MAP";
         }, "The map did not open");
 
     public void LeaveShow()
@@ -236,7 +253,8 @@ internal sealed class GameProcess : IDisposable
         {
             if (LastValue("screen") == "SALTMEREBAY_STAGE" && LastValue("loading screen") == "hidden") return true;
             if (!IsStill(IsVisible("Leave") ? "Leave" : "Quit(Clone)/Panel")) return false;
-            MoveMouse(_lastTarget!);                                 // repeats the click: the game may have ignored the first one
+            // Repeat the click: the game may have ignored the first one.
+            MoveMouse(_lastTarget!);
             _display.Click();
             return false;
         }, "The flight show did not close", TravelTimeout);
@@ -330,13 +348,15 @@ internal sealed class GameProcess : IDisposable
         }, $"\"{name}\" could not be picked up");
         // The camera may follow the dragged item. Releasing the button while the camera moves would miss the target.
         Target? before = null;
-        int checksAtRest = 0;                                       // counts only consecutive checks, since the camera of a slow machine starts to move late
+        // Count only consecutive checks, since the camera of a slow machine starts to move late.
+        int checksAtRest = 0;
         Await(() =>
         {
             if (FindTarget("where", onto) is not { } to) return false;
             MoveMouse(to with { X = to.X + offsetX });
             Wait();
-            checksAtRest = before is not null && Math.Abs(to.X - before.X) + Math.Abs(to.Y - before.Y) < 0.003 ? checksAtRest + 1 : 0;
+            bool isAtRest = before is not null && Math.Abs(to.X - before.X) + Math.Abs(to.Y - before.Y) < 0.003;
+            checksAtRest = isAtRest ? checksAtRest + 1 : 0;
             before = to;
             return checksAtRest > 3;
         }, $"\"{name}\" could not be dragged to its target");
@@ -348,13 +368,15 @@ internal sealed class GameProcess : IDisposable
     /// Scrolls the room by dragging its wall to the right. After the camera has followed a drag, the next item may be
     /// under a button. Scrolling makes it accessible again.
     /// </summary>
-    private void ScrollRoom(double right) => DrawLine(Enumerable.Range(0, 9).Select(i => (0.5 + right * (i / 8.0 - 0.5), 0.1)));
+    private void ScrollRoom(double right) =>
+        DrawLine(Enumerable.Range(0, 9).Select(i => (0.5 + right * (i / 8.0 - 0.5), 0.1)));
 
     /// <summary>Picks up a prop.</summary>
     /// <remarks>Tries again if the touch hits an NPC that walks by, or moves the character instead.</remarks>
     private void PickUp(string name) => Await(() =>
     {
-        if (FindTarget("where", name) is { } spot && !IsInWindow(spot))  // another character was in the way, so that the player character stopped too far away
+        // If another character was in the way, the player character has stopped too far away.
+        if (FindTarget("where", name) is { } spot && !IsInWindow(spot))
         {
             WalkTowards(name);
             return false;
@@ -364,7 +386,8 @@ internal sealed class GameProcess : IDisposable
         for (int i = 0; i < 20 && LastValue("holds") != name; i++) Pause(0.1);
         if (LastValue("holds") == name) return true;
         _display.Release();
-        if (FindTarget("way", name) is { SizeOrDistance: > 3 }) WalkTowards(name);    // a button may cover the prop; when the character is closer, the prop has another position on the screen
+        // A button may cover the prop. When the character is closer, the prop has another position on the screen.
+        if (FindTarget("way", name) is { SizeOrDistance: > 3 }) WalkTowards(name);
         return false;
     }, $"\"{name}\" could not be picked up");
 
@@ -378,7 +401,7 @@ internal sealed class GameProcess : IDisposable
             Pause(0.4);
             return now == before && now != "nowhere";
         }, $"\"{name}\" did not come to rest");
-        float[] numbers = [.. now.Split(' ').Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
+        var numbers = Array.ConvertAll(now.Split(' '), static text => float.Parse(text, CultureInfo.InvariantCulture));
         return new(numbers[0], numbers[1], numbers[2]);
     }
 
@@ -434,7 +457,13 @@ internal sealed class GameProcess : IDisposable
     private int FindShirt(bool isRight)
     {
         var wantedShirt = ReadText("End")!.Split(' ')[^1].TrimEnd('.').Replace("aeroplane", "airplane");
-        return Enumerable.Range(1, 9).FirstOrDefault(i => ReadText($"Shirt{i}/Badge")!.EndsWith(wantedShirt, StringComparison.OrdinalIgnoreCase) == isRight);
+        return Enumerable.Range(1, 9).FirstOrDefault(IsWanted);
+
+        bool IsWanted(int number)
+        {
+            var badge = ReadText($"Shirt{number}/Badge")!;
+            return badge.EndsWith(wantedShirt, StringComparison.OrdinalIgnoreCase) == isRight;
+        }
     }
 
     public void PressKey(string key) => _display.PressKey(key);
@@ -469,11 +498,13 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Waits until the display shows an image, which is anything with more than one colour.</summary>
     public void AwaitFirstFrame()
     {
-        for (var image = _display.Capture(); !image.Pixels.ContainsAnyExcept(image.Pixels[0]); image = _display.Capture())
+        while (IsEmpty(_display.Capture()))
         {
             if (ElapsedSeconds > Timeout) throw Failure("The display stayed empty");
             Pause(0.01);
         }
+
+        static bool IsEmpty(Texture image) => !image.Pixels.ContainsAnyExcept(image.Pixels[0]);
     }
 
     public void AwaitView(string name) => Await("screen: " + name);
@@ -512,7 +543,9 @@ internal sealed class GameProcess : IDisposable
     {
         var (before, now) = (name == _lastTargetName ? _lastTarget : null, FindTarget("where", name));
         (_lastTargetName, _lastTarget) = (name, now);
-        return now is not null && IsInWindow(now) && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.SizeOrDistance - before.SizeOrDistance) < 0.01;
+        if (now is null || before is null || !IsInWindow(now)) return false;
+        double movement = Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y);
+        return movement + Math.Abs(now.SizeOrDistance - before.SizeOrDistance) < 0.01;
     }
 
     private static bool IsInWindow(Target spot) => spot is { SizeOrDistance: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
@@ -559,7 +592,8 @@ internal sealed class GameProcess : IDisposable
             if (_hasStarted && !wasStarted)
             {
                 wasStarted = true;
-                stopwatch.Restart();                         // the game may have waited for minutes, until another test had built it
+                // The game may have waited for minutes, until another test had built it.
+                stopwatch.Restart();
             }
             if (_program!.HasExited)
             {
@@ -582,7 +616,9 @@ internal sealed class GameProcess : IDisposable
 
     private static Target? ParseTarget(string answer)
     {
-        return answer.Split(' ') is [var x, var y, var sizeOrDistance] ? new(Number(x), Number(y), Number(sizeOrDistance)) : null;
+        return answer.Split(' ') is [var x, var y, var sizeOrDistance]
+            ? new(Number(x), Number(y), Number(sizeOrDistance))
+            : null;
 
         static double Number(string text) => double.Parse(text, CultureInfo.InvariantCulture);
     }
@@ -591,13 +627,14 @@ internal sealed class GameProcess : IDisposable
     {
         int firstLine = _lines.Count;
         _program!.StandardInput.WriteLine($"{question} {name}");
+        var prefix = $"{question} {name}: ";
         string? answer = null;
         Await(() =>
         {
-            lock (_lines) answer = _lines.Skip(firstLine).FirstOrDefault(line => line.StartsWith($"{question} {name}: "))?.Split(": ", 2)[1];
+            lock (_lines) answer = _lines.Skip(firstLine).FirstOrDefault(line => line.StartsWith(prefix));
             return answer is not null;
         }, $"The game did not answer \"{question} {name}\"");
-        return answer!;
+        return answer!.Split(": ", 2)[1];
     }
 
     /// <summary>Minimises the window.</summary>
@@ -607,7 +644,8 @@ internal sealed class GameProcess : IDisposable
         _windowManager ??= Start("openbox", [], _display.Name);
         Pause(1);
         _display.Minimise(App.ProductName);
-        Pause(1);                                            // the game answers no queries while it is minimised, so the test can't wait for a response
+        // The game answers no queries while it is minimised, so the test can't wait for a response.
+        Pause(1);
     }
 
     /// <summary>Switches the only monitor off and on again, while the game continues.</summary>
@@ -652,14 +690,16 @@ internal sealed class GameProcess : IDisposable
 
     public void CheckForErrors()
     {
+        string[] errors = ["Error:", "Exception:", "Assert:", "Unhandled"];
         lock (_lines)
-            if (_lines.Find(static line => line.StartsWith("Error:") || line.StartsWith("Exception:") || line.StartsWith("Assert:") || line.StartsWith("Unhandled")) is { } error) throw Failure(error);
+            if (_lines.Find(line => Array.Exists(errors, line.StartsWith)) is { } error) throw Failure(error);
     }
 
     /// <summary>Saves a screenshot in the folder "out", where people can look at it.</summary>
     public void SaveScreenshot(string name)
     {
-        Pause(0.25);                                         // waits for the display, which may still show an older frame than the one that the game has just logged
+        // The display may still show an older frame than the one that the game has just logged.
+        Pause(0.25);
         File.WriteAllBytes(Path.Combine(OutputFolder(), name + ".png"), _display.Capture().EncodePng());
     }
 
@@ -676,7 +716,12 @@ internal sealed class GameProcess : IDisposable
         string name = "failed" + _display.Name.Replace(':', '-'); // several tests may run in parallel
         SaveScreenshot(name);
         lock (_lines) File.WriteAllLines(Path.Combine(OutputFolder(), name + ".txt"), _lines);
-        lock (_lines) return new($"{message}. Screenshot: {Path.Combine(OutputFolder(), name + ".png")}. Last lines of output:\n{string.Join('\n', _lines.TakeLast(25))}");
+        var screenshot = Path.Combine(OutputFolder(), name + ".png");
+        lock (_lines)
+        {
+            var lastLines = string.Join('\n', _lines.TakeLast(25));
+            return new($"{message}. Screenshot: {screenshot}. Last lines of output:\n{lastLines}");
+        }
     }
 
     private static string OutputFolder() => Directory.CreateDirectory(Path.Combine(s_root, "out")).FullName;
@@ -694,13 +739,19 @@ internal sealed class GameProcess : IDisposable
 
     private Process Start(string name, IEnumerable<string> arguments, string? displayName)
     {
-        var start = new ProcessStartInfo(name, arguments) { RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = name != "sh" };
+        var start = new ProcessStartInfo(name, arguments)
+        {
+            RedirectStandardInput = true,
+            RedirectStandardOutput = true,
+            RedirectStandardError = name != "sh"
+        };
         if (displayName is not null) start.Environment["DISPLAY"] = displayName;
         start.Environment["PATH"] = $"{_folder}:{start.Environment["PATH"]}";
         start.Environment["XDG_DATA_HOME"] = _userFolder;
         start.Environment["XDG_RUNTIME_DIR"] = _folder;     // without this folder, a library of the system prints a message
         start.Environment["LANG"] = "en_US.UTF-8";
-        if (UsesDoubleSpeed) start.Environment["LP_NUM_THREADS"] = "1";             // games run in parallel; more render threads would only wait for each other
+        // Games run in parallel. More render threads would only wait for each other.
+        if (UsesDoubleSpeed) start.Environment["LP_NUM_THREADS"] = "1";
         start.Environment["DOTNET_EnableDiagnostics"] = "0";                // the diagnostic sockets would not be deleted when the game is killed
         // After a crash, the game writes the stacks of all its threads to a file. Open it with "dotnet-dump analyze" or
         // a debugger.

@@ -9,7 +9,8 @@ namespace Playthrough.Tests;
 /// </summary>
 public sealed class PackageTests : IDisposable
 {
-    private readonly string _userFolder = GameProcess.CreatePlayerFolder(), _folder = Directory.CreateTempSubdirectory("package-").FullName;
+    private readonly string _userFolder = GameProcess.CreatePlayerFolder();
+    private readonly string _folder = Directory.CreateTempSubdirectory("package-").FullName;
 
     public void Dispose()
     {
@@ -32,7 +33,8 @@ public sealed class PackageTests : IDisposable
         ZipFile.ExtractToDirectory(Path.Combine(_folder, $"{App.ProductName} for Linux.zip"), unpacked);
         Directory.Delete(Path.Combine(_folder, $"{App.ProductName} for Linux"), true);
         Assert.True(File.Exists(Path.Combine(unpacked, "Avertissement.txt")));      // required by French law
-        using var game = new GameProcess(_userFolder, hasTouchScreen: false, Path.Combine(unpacked, App.ProductName, "trotlings"), []);
+        var program = Path.Combine(unpacked, App.ProductName, "trotlings");
+        using var game = new GameProcess(_userFolder, hasTouchScreen: false, program, []);
         game.EnterTown();
         game.CheckForErrors();
     }

@@ -12,8 +12,11 @@ public sealed class RoomTests : IDisposable
     public void Dispose() => Directory.Delete(_userFolder, true);
 
     /// <summary>Returns the position of an item in metres to the right of the room's centre.</summary>
-    private static double GetItemX(string item, GameProcess game) =>
-        double.Parse(game.GetRoomItems().Split(", ").Single(description => description.Contains(item)).Split(' ')[1], CultureInfo.InvariantCulture);
+    private static double GetItemX(string item, GameProcess game)
+    {
+        var description = game.GetRoomItems().Split(", ").Single(text => text.Contains(item));
+        return double.Parse(description.Split(' ')[1], CultureInfo.InvariantCulture);
+    }
 
     [Fact]
     public void Player_furnishes_the_room_and_finds_it_unchanged_later()
@@ -43,7 +46,8 @@ public sealed class RoomTests : IDisposable
             game.DragInRoom("TextureTray/T_Pattern_Stars_01", onto: "MiddleWall(Clone)");
             game.DragInRoom("TextureTray/T_Pattern_Hearts_01", onto: Sofa);
             game.SaveScreenshot("room-painted");
-            game.DragInRoom(Sofa, onto: "Chest", gripOffsetY: 0.1);       // held by its armrest; Tansy, who sits on it, is removed too
+            // The sofa is held by its armrest. Tansy, who sits on it, is removed too.
+            game.DragInRoom(Sofa, onto: "Chest", gripOffsetY: 0.1);
             game.Tap("Furniture");
             game.Tap("FurnitureTray/Furniture_Stool_01");    // last, because the game chooses its position, which could be in front of the sofa
             game.AwaitStill("Furniture_Stool_01(Clone)");

@@ -30,7 +30,8 @@ public sealed class RoomTutorialTests : IDisposable
             game.AwaitLocation("SaltmereBay");
 
             game.TravelByMap("CrystalLumenhall");
-            game.Await("voice: VO_ROOM_EDIT");               // the tutorial continues with this step only if Tansy and the sofa are still where the player has put them
+            // The tutorial continues with this step only if Tansy and the sofa are still where the player has put them.
+            game.Await("voice: VO_ROOM_EDIT");
             game.Tap("EditButton");
             game.Await("voice: VO_ROOM_COLOURS");
             game.Tap("Paints");

@@ -8,14 +8,24 @@ namespace Playthrough.Tests;
 internal sealed class TouchScreen : IDisposable
 {
     private const int ProtocolVersion = 1, AxisEnd = 65535;
-    private const int VersionMessage = 0, SyncMessage = 1, TouchMessage = 6;            // each message begins with its length in bytes and its type
+    // Each message begins with its length in bytes and its type.
+    private const int VersionMessage = 0, SyncMessage = 1, TouchMessage = 6;
     private const int Begin = 18, Update = 19, End = 20;
     private const int PositionOnly = 0b11;                  // the first two of 64 axes
 
     private const int TouchLength = 1056;                   // the protocol has room for two values on each of the axes
 
     [StructLayout(LayoutKind.Sequential, Size = TouchLength)]
-    private record struct TouchEvent(int Length, int Type, int Finger, int Phase, int HasUnaccelerated, int Axes, int FurtherAxes, double X, double Y);
+    private record struct TouchEvent(
+        int Length,
+        int Type,
+        int Finger,
+        int Phase,
+        int HasUnaccelerated,
+        int Axes,
+        int FurtherAxes,
+        double X,
+        double Y);
 
     private readonly Socket _socket = new(AddressFamily.Unix, SocketType.Stream, ProtocolType.Unspecified);
     private readonly Dictionary<int, (double X, double Y)> _positions = [];
@@ -88,7 +98,8 @@ internal sealed class TouchScreen : IDisposable
         _positions[finger] = (x, y);
         Send([new TouchEvent(TouchLength, TouchMessage, finger, phase, 0, PositionOnly, 0, x * AxisEnd, y * AxisEnd)]);
         Send([8, SyncMessage]);
-        AwaitAnswer();                                      // arrives as soon as the server has passed the touch to the game
+        // The answer arrives as soon as the server has passed the touch to the game.
+        AwaitAnswer();
     }
 
     private void Send<T>(ReadOnlySpan<T> message) where T : unmanaged => _socket.Send(MemoryMarshal.AsBytes(message));

@@ -37,8 +37,16 @@ internal sealed class VirtualDisplay : IDisposable
     /// The server ends when its standard input closes, which also happens if the test is killed. The game ends together
     /// with the server. The shell closes its own output, so that reading from it ends if the server can't start.
     /// </remarks>
-    private static Process StartServer(params string[] command) =>
-        Process.Start(new ProcessStartInfo("sh", ["-c", "\"$@\" 2> /dev/null & exec >&-; read -r end; kill $!; wait", "sh", .. command, "-displayfd", "1", "-nolisten", "tcp", "-noreset"]) { RedirectStandardInput = true, RedirectStandardOutput = true })!;
+    private static Process StartServer(params string[] command)
+    {
+        const string script = "\"$@\" 2> /dev/null & exec >&-; read -r end; kill $!; wait";
+        string[] arguments = ["-c", script, "sh", .. command, "-displayfd", "1", "-nolisten", "tcp", "-noreset"];
+        return Process.Start(new ProcessStartInfo("sh", arguments)
+        {
+            RedirectStandardInput = true,
+            RedirectStandardOutput = true
+        })!;
+    }
 
     /// <summary>Moves the mouse, or the playing finger if it is on the screen.</summary>
     /// <remarks>Positions are fractions of the screen's size from the upper left corner.</remarks>
@@ -93,7 +101,9 @@ internal sealed class VirtualDisplay : IDisposable
     public Texture Capture()
     {
         var file = File.ReadAllBytes(_touchScreen is null ? Path.Combine(_folder, "Xvfb_screen0") : SaveImage());
-        int header = BinaryPrimitives.ReadInt32BigEndian(file), colors = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(76)), row = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(48));
+        int header = BinaryPrimitives.ReadInt32BigEndian(file);
+        int colors = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(76));
+        int row = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(48));
         var image = new Texture(_width, _height);
         for (int y = 0; y < _height; y++)
             for (int x = 0; x < _width; x++)

@@ -12,19 +12,30 @@ public sealed class AccountServer(string folder)
 {
     public HostResponse Answer(HostRequest request)
     {
-        var parameters = request.Method == "GET" ? ReadQuery(request.Address) : Encoding.UTF8.GetString(request.Body).HashtableFromJson();
+        var parameters = request.Method == "GET"
+            ? ReadQuery(request.Address)
+            : Encoding.UTF8.GetString(request.Body).HashtableFromJson();
         string userId = GetText("userId"), privateId = GetText("privateId"), accounts = GetText("accountTable");
-        if (userId.Length > 0 && !IsName(userId) || accounts.Length > 0 && !IsName(accounts)) return new HostResponse(400, []);
+        if (userId.Length > 0 && !IsName(userId)) return new HostResponse(400, []);
+        if (accounts.Length > 0 && !IsName(accounts)) return new HostResponse(400, []);
         switch (GetText("operation"))
         {
             case "validate" when accounts.Length > 0 && privateId.Length > 0:
-                if (!IsKnown(accounts, userId, privateId)) userId = GetText("canAssignNewId") == "True" ? Add(accounts, Guid.NewGuid().ToString(), privateId) : "";
-                return HostResponse.Ok(userId);
-            case "doesidexist" when accounts.Length > 0: return HostResponse.Ok(ReadTable(FileOf(accounts)).ContainsKey(userId).ToString());
-            case "read" or "update" when userId.Length > 0 && GetText("content").HashtableFromJson() is var table && table["TableName"] is string name && IsName(name):
-                var keys = (table["SaveKeys"] as ArrayList ?? []).OfType<Hashtable>().Where(static key => key["KeyName"] is string).ToArray();
+                if (IsKnown(accounts, userId, privateId)) return HostResponse.Ok(userId);
+                bool canAssignNewId = GetText("canAssignNewId") == "True";
+                return HostResponse.Ok(canAssignNewId ? Add(accounts, Guid.NewGuid().ToString(), privateId) : "");
+            case "doesidexist" when accounts.Length > 0:
+                return HostResponse.Ok(ReadTable(FileOf(accounts)).ContainsKey(userId).ToString());
+            case "read" or "update" when userId.Length > 0:
+                var table = GetText("content").HashtableFromJson();
+                if (table["TableName"] is not string name || !IsName(name)) return new HostResponse(400, []);
+                var keys = (table["SaveKeys"] as ArrayList ?? [])
+                    .OfType<Hashtable>()
+                    .Where(static key => key["KeyName"] is string)
+                    .ToArray();
                 if (GetText("operation") == "read") return HostResponse.Ok(Read(userId, name, keys).ToJson()!);
-                return IsKnown(accounts, userId, privateId) ? HostResponse.Ok(Update(userId, name, keys).ToJson()!) : new HostResponse(403, []);
+                if (!IsKnown(accounts, userId, privateId)) return new HostResponse(403, []);
+                return HostResponse.Ok(Update(userId, name, keys).ToJson()!);
             default: return new HostResponse(400, []);
         }
 
@@ -42,18 +53,22 @@ public sealed class AccountServer(string folder)
 
     // ---- Authentication ----
 
-    private bool IsKnown(string accounts, string userId, string privateId) => accounts.Length > 0 && ReadTable(FileOf(accounts))[userId] as string == Fingerprint(privateId);
+    private bool IsKnown(string accounts, string userId, string privateId) =>
+        accounts.Length > 0 && ReadTable(FileOf(accounts))[userId] as string == Fingerprint(privateId);
 
     // Only hashes are stored, because the IDs themselves would give access to the players' values to anybody who reads
     // this file.
-    private static string Fingerprint(string privateId) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(privateId)));
+    private static string Fingerprint(string privateId) =>
+        Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(privateId)));
 
     // ---- Saved values ----
 
     private Hashtable Read(string userId, string table, Hashtable[] requestedKeys)
     {
         var stored = ReadTable(FileOf(userId, table));
-        return CreateTable(table, requestedKeys.Length == 0 ? stored.Values : requestedKeys.Select(key => stored[key["KeyName"]!]).Where(static key => key is not null).ToArray());
+        if (requestedKeys.Length == 0) return CreateTable(table, stored.Values);
+        var keys = requestedKeys.Select(key => stored[key["KeyName"]!]).Where(static key => key is not null);
+        return CreateTable(table, keys.ToArray());
     }
 
     /// <param name="keys">Each with its "KeyName", "Type" and "Value". Other keys in the table are not changed.</param>
@@ -65,14 +80,16 @@ public sealed class AccountServer(string folder)
         return CreateTable(table, keys);
     }
 
-    private static Hashtable CreateTable(string name, ICollection keys) => new() { ["TableName"] = name, ["SaveKeys"] = new ArrayList(keys) };
+    private static Hashtable CreateTable(string name, ICollection keys) =>
+        new() { ["TableName"] = name, ["SaveKeys"] = new ArrayList(keys) };
 
     // ---- Files ----
 
     private string FileOf(string accounts) => Path.Combine(folder, accounts + ".json");
     private string FileOf(string userId, string table) => Path.Combine(folder, "players", userId, table + ".json");
 
-    private static Hashtable ReadTable(string file) => File.Exists(file) ? File.ReadAllText(file).HashtableFromJson() : [];
+    private static Hashtable ReadTable(string file) =>
+        File.Exists(file) ? File.ReadAllText(file).HashtableFromJson() : [];
 
     private static void Write(string file, Hashtable table)
     {
@@ -81,7 +98,8 @@ public sealed class AccountServer(string folder)
     }
 
     // Names from requests are used as file names, so they must not contain path separators.
-    private static bool IsName(string text) => text.Length is > 0 and <= 100 && text.All(static c => char.IsAsciiLetterOrDigit(c) || c is '-' or '_');
+    private static bool IsName(string text) =>
+        text.Length is > 0 and <= 100 && text.All(static c => char.IsAsciiLetterOrDigit(c) || c is '-' or '_');
 
     private static Hashtable ReadQuery(Uri address)
     {

@@ -15,7 +15,8 @@ public static class Backup
     {
         App.UserFolder = Path.GetFullPath(from);
         var list = Preferences.GetText(AndroidUserDataProvider.BackupKeys);
-        var values = list.Split(',', StringSplitOptions.RemoveEmptyEntries).ToDictionary(static key => key, static key => Preferences.GetText(key));
+        var keys = list.Split(',', StringSplitOptions.RemoveEmptyEntries);
+        var values = keys.ToDictionary(static key => key, static key => Preferences.GetText(key));
         App.UserFolder = Path.GetFullPath(to);
         if (values.Count == 0 || Preferences.Has(AndroidUserDataProvider.BackupKeys)) return 0;
         foreach (var (key, value) in values) Preferences.Set(key, value);

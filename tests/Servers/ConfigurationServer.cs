@@ -25,13 +25,17 @@ public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
     /// <remarks>The device also sends the hashes of the documents that it already has.</remarks>
     public HostResponse Answer(HostRequest request)
     {
-        var query = request.Address.Query.TrimStart('?').Split('&').FirstOrDefault(static part => part.StartsWith("s=", StringComparison.Ordinal)) ?? "";
-        if (KestryJson.JSONDecode(Uri.UnescapeDataString(query[Math.Min(2, query.Length)..])) is not ArrayList entries) return new HostResponse(400, []);
+        var parameters = request.Address.Query.TrimStart('?').Split('&');
+        var list = Array.Find(parameters, static part => part.StartsWith("s=", StringComparison.Ordinal)) ?? "";
+        var json = Uri.UnescapeDataString(list[Math.Min(2, list.Length)..]);
+        if (KestryJson.JSONDecode(json) is not ArrayList entries) return new HostResponse(400, []);
         var response = new Hashtable { ["IPLocationInfo"] = new Hashtable { ["country_iso_code"] = Country, ["subdivision_1_name"] = Region } };
         var keys = new ArrayList();
         foreach (var entry in entries.OfType<string>())
         {
-            var (name, hash) = entry.Split(':', 2) is [var documentName, var knownHash] ? (documentName, knownHash) : (entry, "");
+            var parts = entry.Split(':', 2);
+            var name = parts[0];
+            var hash = parts.Length > 1 ? parts[1] : "";
             keys.Add(name);
             if (find(name) is { } text) response[name] = CreatePayload(text, hash);
         }
@@ -41,14 +45,19 @@ public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
 
     /// <summary>Returns the document, a NUL character and the signature.</summary>
     /// <remarks>The document must be ASCII: the game cannot verify other characters.</remarks>
-    public string Sign(string document) =>
-        document + "\0" + Convert.ToBase64String(key.SignData(Encoding.ASCII.GetBytes(document), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1));
+    public string Sign(string document)
+    {
+        var bytes = Encoding.ASCII.GetBytes(document);
+        var signature = key.SignData(bytes, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+        return document + "\0" + Convert.ToBase64String(signature);
+    }
 
     private object? CreatePayload(string text, string knownHash)
     {
         if (KestryJson.JSONDecode(text) is not Hashtable document) return new Hashtable { ["error"] = "the document is not a JSON object" };
         document.Remove(DataServerClient.HashKey);
-        var hash = Convert.ToHexStringLower(MD5.HashData(Encoding.ASCII.GetBytes(document.ToJson(sortKeysAlphabetically: true)!)));
+        var sorted = document.ToJson(sortKeysAlphabetically: true)!;
+        var hash = Convert.ToHexStringLower(MD5.HashData(Encoding.ASCII.GetBytes(sorted)));
         if (hash == knownHash) return DataServerClient.HashKey + ":same";
         document[DataServerClient.HashKey] = hash;
         var signed = Sign(document.ToJson()!);

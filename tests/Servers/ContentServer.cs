@@ -19,11 +19,19 @@ public sealed class ContentServer(params IEnumerable<string> folders)
     public HostResponse Answer(HostRequest request, string path)
     {
         if (path.Split('/', 3) is not [_, "dev", var file]) return HostResponse.NotFound;
-        return file == "Manifest.json" ? ServedFile.Of(Encoding.ASCII.GetBytes(List()), "application/json").Answer(request) : _files.Answer(request, file);
+        if (file != "Manifest.json") return _files.Answer(request, file);
+        return ServedFile.Of(Encoding.ASCII.GetBytes(List()), "application/json").Answer(request);
     }
 
-    private string List() => KestryJson.JSONEncode(_files.List().ToDictionary(static file => file.Path, file => (object?)new Dictionary<string, string>
+    private string List()
     {
-        ["hash"] = ListsWrongHashes ? new string('0', file.Hash.Length) : file.Hash, ["date"] = file.Changed.ToString("s", CultureInfo.InvariantCulture)
-    }), humanReadable: true, sortKeysAlphabetically: true)!;
+        var files = _files.List().ToDictionary(static file => file.Path, file => Describe(file.Hash, file.Changed));
+        return KestryJson.JSONEncode(files, humanReadable: true, sortKeysAlphabetically: true)!;
+    }
+
+    private object? Describe(string hash, DateTime changed) => new Dictionary<string, string>
+    {
+        ["hash"] = ListsWrongHashes ? new string('0', hash.Length) : hash,
+        ["date"] = changed.ToString("s", CultureInfo.InvariantCulture)
+    };
 }

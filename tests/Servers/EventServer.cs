@@ -11,9 +11,13 @@ public sealed class EventServer(string file)
     public HostResponse Answer(HostRequest request)
     {
         if (request.Method != "POST") return new HostResponse(405, []);
-        if (KestryJson.JSONDecode(System.Text.Encoding.UTF8.GetString(request.Body)) is not ArrayList events || events.Cast<object?>().Any(static e => e is not Hashtable { Count: > 0 } table || table["name"] is not string)) return new HostResponse(400, []);
+        var json = System.Text.Encoding.UTF8.GetString(request.Body);
+        if (KestryJson.JSONDecode(json) is not ArrayList events) return new HostResponse(400, []);
+        if (!events.Cast<object?>().All(IsEvent)) return new HostResponse(400, []);
         File.AppendAllLines(file, events.Cast<Hashtable>().Select(static e => e.ToJson()!));
         foreach (Hashtable e in events) Received?.Invoke((string)e["name"]!, e);
         return HostResponse.Ok("");
     }
+
+    private static bool IsEvent(object? entry) => entry is Hashtable { Count: > 0 } table && table["name"] is string;
 }

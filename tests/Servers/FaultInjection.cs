@@ -14,7 +14,10 @@ public sealed record FaultInjection
     {
         if (Status != 0) return new HostResponse(Status, []);
         if (MaxResponseLength is not { } length || response.Body.Length <= length) return response;
-        var headers = new Dictionary<string, string>(response.Headers ?? new Dictionary<string, string>()) { ["Content-Length"] = response.Body.Length.ToString(CultureInfo.InvariantCulture) };
+        var headers = new Dictionary<string, string>(response.Headers ?? new Dictionary<string, string>())
+        {
+            ["Content-Length"] = response.Body.Length.ToString(CultureInfo.InvariantCulture)
+        };
         return new HostResponse(response.Status, response.Body[..length], headers);
     }
 }

@@ -14,7 +14,11 @@ public sealed class FileServer
     private readonly string[] _roots;
     private readonly Dictionary<string, (long Length, DateTime Changed, string Hash)> _cachedHashes = [];
 
-    public FileServer(params IEnumerable<string> folders) => _roots = [.. folders.Select(static folder => Directory.CreateDirectory(folder).FullName + Path.DirectorySeparatorChar)];
+    public FileServer(params IEnumerable<string> folders)
+    {
+        var paths = folders.Select(static folder => Directory.CreateDirectory(folder).FullName);
+        _roots = [.. paths.Select(static path => path + Path.DirectorySeparatorChar)];
+    }
 
     /// <param name="path">Relative to the folders, URL-encoded as in the request.</param>
     public HostResponse Answer(HostRequest request, string path)
@@ -22,7 +26,8 @@ public sealed class FileServer
         path = Uri.UnescapeDataString(path);
         if (path.Contains('\0')) return HostResponse.NotFound;
         if (Find(path.TrimStart('/')) is not { } file) return HostResponse.NotFound;
-        return new ServedFile(file.Length, HashOf(file), s_contentTypes.GetValueOrDefault(file.Extension, "application/octet-stream"), (begin, length) =>
+        var contentType = s_contentTypes.GetValueOrDefault(file.Extension, "application/octet-stream");
+        return new ServedFile(file.Length, HashOf(file), contentType, (begin, length) =>
         {
             using var stream = file.OpenRead();
             stream.Position = begin;
@@ -33,21 +38,30 @@ public sealed class FileServer
     }
 
     /// <summary>Returns all files, with relative paths that are separated by slashes.</summary>
-    public IEnumerable<(string Path, string Hash, DateTime Changed)> List() =>
-        (from root in _roots
-         from file in new DirectoryInfo(root).EnumerateFiles("*", SearchOption.AllDirectories)
-         select (Path: Path.GetRelativePath(root, file.FullName).Replace('\\', '/'), HashOf(file), file.LastWriteTimeUtc)).DistinctBy(static file => file.Path);
+    public IEnumerable<(string Path, string Hash, DateTime Changed)> List()
+    {
+        var files =
+            from root in _roots
+            from file in new DirectoryInfo(root).EnumerateFiles("*", SearchOption.AllDirectories)
+            let path = Path.GetRelativePath(root, file.FullName).Replace('\\', '/')
+            select (Path: path, HashOf(file), file.LastWriteTimeUtc);
+        return files.DistinctBy(static file => file.Path);
+    }
 
     private FileInfo? Find(string path)
     {
         foreach (var root in _roots)
-            if (new FileInfo(Path.Combine(root, path)) is { Exists: true } file && file.FullName.StartsWith(root, StringComparison.Ordinal)) return file;
+        {
+            var file = new FileInfo(Path.Combine(root, path));
+            if (file.Exists && file.FullName.StartsWith(root, StringComparison.Ordinal)) return file;
+        }
         return null;
     }
 
     private string HashOf(FileInfo file)
     {
-        if (_cachedHashes.TryGetValue(file.FullName, out var cached) && cached.Length == file.Length && cached.Changed == file.LastWriteTimeUtc) return cached.Hash;
+        bool isCached = _cachedHashes.TryGetValue(file.FullName, out var cached);
+        if (isCached && cached.Length == file.Length && cached.Changed == file.LastWriteTimeUtc) return cached.Hash;
         using var stream = file.OpenRead();
         var hash = Convert.ToHexStringLower(MD5.HashData(stream));
         _cachedHashes[file.FullName] = (file.Length, file.LastWriteTimeUtc, hash);

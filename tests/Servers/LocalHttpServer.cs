@@ -81,9 +81,12 @@ public sealed class LocalHttpServer : IDisposable
         {
             var body = new MemoryStream();
             await request.InputStream.CopyToAsync(body);
-            var headers = request.Headers.AllKeys.OfType<string>().ToDictionary(static name => name, name => request.Headers[name]!, StringComparer.OrdinalIgnoreCase);
+            var headers = request.Headers.AllKeys
+                .OfType<string>()
+                .ToDictionary(static name => name, name => request.Headers[name]!, StringComparer.OrdinalIgnoreCase);
+            var hostRequest = new HostRequest(request.HttpMethod, request.Url!, headers, body.ToArray());
             HostResponse? result;
-            lock (_handlerLock) result = _handler(new HostRequest(request.HttpMethod, request.Url!, headers, body.ToArray()));
+            lock (_handlerLock) result = _handler(hostRequest);
             if (result is null) return;                       // simulates a server that never responds
             await Write(response, result, request.HttpMethod == "HEAD");
         }

@@ -25,7 +25,9 @@ var options = new CommandLine(args,
     new("--slow 200", "limits the speed to 200 kilobytes per second", "[1-9][0-9]{0,6}"),
     new("--forged", "sends invalid signatures"),
     new("--wrong-hashes", "lists wrong hashes in the manifest of the content"));
-if (options.Check(usage, options.Words is [] or ["restore", _, _] ? null : $"\"{string.Join(' ', options.Words)}\" is not valid. Write \"restore FROM TO\", or only options.") is var (text, exitCode))
+bool areWordsValid = options.Words is [] or ["restore", _, _];
+var mistake = areWordsValid ? null : $"\"{string.Join(' ', options.Words)}\" is not valid. Write \"restore FROM TO\", or only options.";
+if (options.Check(usage, mistake) is var (text, exitCode))
 {
     (exitCode == 0 ? Console.Out : Console.Error).WriteLine(text);
     return exitCode;
@@ -53,11 +55,13 @@ servers.Content.ListsWrongHashes = options.Has("--wrong-hashes");
 servers.HasInvalidSignatures = options.Has("--forged");
 servers.Events.Received += (name, _) => Print($"event {name}");
 
-// Only log the path: the query can contain a player's private ID.
-using var listener = servers.Open((int)options.Number("--slow", 0), static (request, response) => Print($"{request.Method} {request.Address.AbsolutePath} {response.Status}"));
+using var listener = servers.Open((int)options.Number("--slow", 0), PrintResponse);
 Print($"The servers are running at {listener.Address}. Connect the game with \"./play --servers\", or start any other app with \"--servers\"");
 await Task.Delay(Timeout.Infinite);
 return 0;
 
 static void Print(string line) => Console.Out.WriteLine(line);
+// Only prints the path: the query can contain a player's private ID.
+static void PrintResponse(HostRequest request, HostResponse response) =>
+    Print($"{request.Method} {request.Address.AbsolutePath} {response.Status}");
 static string SourceFolder([CallerFilePath] string file = "") => Path.GetDirectoryName(file)!;

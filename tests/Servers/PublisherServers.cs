@@ -25,11 +25,20 @@ public sealed class PublisherServers
         FileServer creatives = new(PathsOf("Creatives")), pages = new(PathsOf("Pages"));
         _services = new()
         {
-            ["query"] = (request, _) => Configurations.Answer(request), ["accounts"] = (request, _) => Accounts.Answer(request), ["events"] = (request, _) => Events.Answer(request),
-            ["content"] = Content.Answer, ["creatives"] = creatives.Answer, ["pages"] = (request, path) => pages.Answer(request, path == "store/apps/details" ? $"store/apps/{HttpUtility.ParseQueryString(request.Address.Query)["id"]}.html" : path)
+            ["query"] = (request, _) => Configurations.Answer(request),
+            ["accounts"] = (request, _) => Accounts.Answer(request),
+            ["events"] = (request, _) => Events.Answer(request),
+            ["content"] = Content.Answer,
+            ["creatives"] = creatives.Answer,
+            ["pages"] = (request, path) => pages.Answer(request, FindPage(request, path))
         };
 
-        string? ReadDocument(string name) => Path.GetFileName(name) == name && PathsOf($"Documents/{name}.json").FirstOrDefault(File.Exists) is { } file ? File.ReadAllText(file) : null;
+        string? ReadDocument(string name)
+        {
+            if (Path.GetFileName(name) != name) return null;
+            var file = PathsOf($"Documents/{name}.json").FirstOrDefault(File.Exists);
+            return file is null ? null : File.ReadAllText(file);
+        }
         IEnumerable<string> PathsOf(string path) => sources.Select(source => Path.Combine(source, path));
     }
 
@@ -43,14 +52,25 @@ public sealed class PublisherServers
     /// <summary>If true, all remote configurations have an invalid signature, so games must reject them.</summary>
     public bool HasInvalidSignatures
     {
-        set => Configurations.ModifyDocument = value ? static signed => signed[..signed.IndexOf('\0')] + "\0" + Convert.ToBase64String(new byte[256]) : null;
+        set => Configurations.ModifyDocument = value ? ReplaceSignature : null;
     }
 
     public HostResponse Answer(HostRequest request)
     {
         var path = request.Address.AbsolutePath.TrimStart('/').Split('/', 2);
-        return Faults.Apply(_services.TryGetValue(path[0], out var service) ? service(request, path.ElementAtOrDefault(1) ?? "") : HostResponse.NotFound);
+        if (!_services.TryGetValue(path[0], out var service)) return Faults.Apply(HostResponse.NotFound);
+        return Faults.Apply(service(request, path.ElementAtOrDefault(1) ?? ""));
     }
+
+    /// <summary>Returns the path of a page. The query of the app store's pages contains the ID of the app.</summary>
+    private static string FindPage(HostRequest request, string path)
+    {
+        if (path != "store/apps/details") return path;
+        return $"store/apps/{HttpUtility.ParseQueryString(request.Address.Query)["id"]}.html";
+    }
+
+    private static string ReplaceSignature(string signed) =>
+        signed[..signed.IndexOf('\0')] + "\0" + Convert.ToBase64String(new byte[256]);
 
     /// <summary>
     /// Starts to listen, if possible at the same port as last time, and saves the address for the games on this
@@ -60,7 +80,7 @@ public sealed class PublisherServers
     /// <param name="told">Called with each request and its response.</param>
     public LocalHttpServer Open(int speed = 0, Action<HostRequest, HostResponse>? told = null)
     {
-        int port = File.Exists(DevelopmentServers.AddressFile) && Uri.TryCreate(File.ReadAllText(DevelopmentServers.AddressFile).Trim(), UriKind.Absolute, out var last) ? last.Port : 0;
+        int port = ReadLastPort();
         var listener = new LocalHttpServer(port, request =>
         {
             var response = Answer(request);
@@ -71,6 +91,13 @@ public sealed class PublisherServers
         SafeFile.Write(DevelopmentServers.PublicKeyFile, Key.ToXmlString(includePrivateParameters: false));
         SafeFile.Write(DevelopmentServers.AddressFile, listener.Address.AbsoluteUri);
         return listener;
+    }
+
+    private static int ReadLastPort()
+    {
+        if (!File.Exists(DevelopmentServers.AddressFile)) return 0;
+        var address = File.ReadAllText(DevelopmentServers.AddressFile).Trim();
+        return Uri.TryCreate(address, UriKind.Absolute, out var last) ? last.Port : 0;
     }
 
     /// <summary>Loads the private key. At the first start, creates it in a file that only this user can read.</summary>

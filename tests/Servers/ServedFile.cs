@@ -10,8 +10,13 @@ namespace Servers;
 /// </param>
 public sealed record ServedFile(long Length, string Hash, string ContentType, Func<long, long, byte[]> Read)
 {
-    public static ServedFile Of(byte[] content, string contentType) =>
-        new(content.Length, Convert.ToHexStringLower(MD5.HashData(content)), contentType, (begin, length) => content.AsSpan((int)begin, (int)length).ToArray());
+    public static ServedFile Of(byte[] content, string contentType)
+    {
+        var hash = Convert.ToHexStringLower(MD5.HashData(content));
+        return new(content.Length, hash, contentType, ReadPart);
+
+        byte[] ReadPart(long begin, long length) => content.AsSpan((int)begin, (int)length).ToArray();
+    }
 
     public HostResponse Answer(HostRequest request)
     {
@@ -22,7 +27,12 @@ public sealed record ServedFile(long Length, string Hash, string ContentType, Fu
         // A client that already has part of an older version receives the whole new version.
         if (ParseRange(request) is { } part && request.Headers.GetValueOrDefault("If-Range", tag) == tag)
         {
-            (begin, end) = part.From is { } from ? (from, Math.Min(part.To + 1 ?? Length, Length)) : (Math.Max(0, Length - part.To!.Value), Length);
+            if (part.From is { } from)
+            {
+                begin = from;
+                end = Math.Min(part.To + 1 ?? Length, Length);
+            }
+            else begin = Math.Max(0, Length - part.To!.Value);
             if (begin < end) (status, headers["Content-Range"]) = (206, $"bytes {begin}-{end - 1}/{Length}");
             else (status, begin, end, headers["Content-Range"]) = (416, 0, 0, $"bytes */{Length}");
         }
@@ -30,6 +40,10 @@ public sealed record ServedFile(long Length, string Hash, string ContentType, Fu
         return new HostResponse(status, request.Method == "HEAD" ? [] : Read(begin, end - begin), headers);
     }
 
-    private static RangeItemHeaderValue? ParseRange(HostRequest request) =>
-        request.Headers.TryGetValue("Range", out var text) && RangeHeaderValue.TryParse(text, out var range) && range is { Unit: "bytes", Ranges: { Count: 1 } parts } ? parts.First() : null;
+    private static RangeItemHeaderValue? ParseRange(HostRequest request)
+    {
+        if (!request.Headers.TryGetValue("Range", out var text)) return null;
+        if (!RangeHeaderValue.TryParse(text, out var range)) return null;
+        return range is { Unit: "bytes", Ranges: { Count: 1 } parts } ? parts.First() : null;
+    }
 }

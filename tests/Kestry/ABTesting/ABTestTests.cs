@@ -33,7 +33,9 @@ public sealed class ABTestTests : IDisposable
     {
         Phone.Current.LocaleId = "fr-CA";
         var configuration = Start(installs: 2);
-        Assert.Equal((false, true, true), (configuration.IsUserNew, configuration.IsUserReinstall, configuration.IsUserEligible));
+        Assert.Equal(
+            (false, true, true),
+            (configuration.IsUserNew, configuration.IsUserReinstall, configuration.IsUserEligible));
         Assert.Equal((false, true, 0), (Sent()["IsUserNew"], Sent()["IsUserReinstall"], ((ArrayList)Sent()["UserGroups"]!).Count));
         configuration.LoadFromJsonString($$"""{"UserGroups": [{"Name": "Half", "Variant": "", "Configs": ["A"]}, {"Name": "Empty", "Variant": "A", "Configs": []}, "no group", {{Group}}]}""");
         var sent = (Hashtable)((ArrayList)Sent()["UserGroups"]!)[0]!;
@@ -48,7 +50,10 @@ public sealed class ABTestTests : IDisposable
         var configuration = Start();
         configuration.LoadFromJsonString("""{"IsUserEligible": false, "IsInternal": true, "StoreLocation": "XX", "IsUserNew": "perhaps"}""");
         configuration.LoadFromJsonString("""{"IsUserEligible": true, "IsInternal": false}""");
-        Assert.Equal((false, true, "XXX", true), (configuration.IsUserEligible, configuration.IsInternal, configuration.StoreLocation, configuration.IsUserNew));
+        Assert.Equal("XXX", configuration.StoreLocation);
+        Assert.Equal(
+            (false, true, true),
+            (configuration.IsUserEligible, configuration.IsInternal, configuration.IsUserNew));
     }
 
     [Fact]
@@ -103,6 +108,7 @@ public sealed class ABTestTests : IDisposable
     {
         public List<string> Names { get; } = [];
 
-        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => Names.Add(name);
+        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) =>
+            Names.Add(name);
     }
 }

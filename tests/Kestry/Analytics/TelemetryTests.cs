@@ -16,9 +16,19 @@ public class RecordingTelemetryService : TelemetryService
     public override string Name => "Recording";
     public override bool CanQueueEvents() => !IsReady;
     public override bool CanLogEvent(string eventName) => eventName != "Secret";
-    public override void LogEvent(string eventName, Dictionary<string, string>? parameters) => Events.Add(eventName + string.Concat((parameters ?? []).Select(pair => $" {pair.Key}={pair.Value}")));
-    public override void StartTimedEvent(string eventName, Dictionary<string, string>? parameters) => Events.Add("(" + eventName);
-    public override void EndTimedEvent(string eventName, Dictionary<string, string>? parameters) => Events.Add(eventName + ")");
+
+    public override void LogEvent(string eventName, Dictionary<string, string>? parameters)
+    {
+        var texts = (parameters ?? []).Select(pair => $" {pair.Key}={pair.Value}");
+        Events.Add(eventName + string.Concat(texts));
+    }
+
+    public override void StartTimedEvent(string eventName, Dictionary<string, string>? parameters) =>
+        Events.Add("(" + eventName);
+
+    public override void EndTimedEvent(string eventName, Dictionary<string, string>? parameters) =>
+        Events.Add(eventName + ")");
+
     public override void SetUserProperty(string key, string? value) => UserProperties[key] = value;
     public override void AddUserProperty(string key, Dictionary<string, string>? parameters) { }
     public override void AppendUserProperty(string key, Dictionary<string, string>? parameters) { }
@@ -106,7 +116,9 @@ public sealed class TelemetryTests : IDisposable
         _recorder.IsReady = other.IsReady = true;
         KestryTelemetry.LogEvent("Hello");
         KestryTelemetry.SetUserProperty("language", "fr");
-        Assert.Equal((receivers is "both" or "recorder" ? 1 : 0, receivers is "both" or "other" ? 1 : 0), (_recorder.Events.Count, other.Events.Count));
+        int expectedRecords = receivers is "both" or "recorder" ? 1 : 0;
+        int expectedOthers = receivers is "both" or "other" ? 1 : 0;
+        Assert.Equal((expectedRecords, expectedOthers), (_recorder.Events.Count, other.Events.Count));
         Assert.Equal(("fr", "fr", "XX"), (_recorder.UserProperties["LANGUAGE"], other.UserProperties["LANGUAGE"], other.UserProperties["DATA_SERVER_COUNTRY"]));
         Assert.Equal(5, KestryTelemetry.TimerCutoffThreshold);
     }
@@ -129,7 +141,9 @@ public sealed class TelemetryTests : IDisposable
 
     private sealed class RecordingHandler(Action<string> record) : IEventHandler, IUserPropertyHandler
     {
-        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => record(name);
+        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) =>
+            record(name);
+
         public void OnUserPropertyUpdated(string name, string? value) => record($"{name}={value}");
         public void OnUserPropertyUpdated(string name, Dictionary<string, string>? parameters) => record(name);
     }
@@ -225,7 +239,9 @@ public sealed class TelemetryTests : IDisposable
         KestryTelemetry.SetUserProperty("mood", "merry");
         KestryTelemetry.AddUserPropertyHandler(new RecordingHandler(static _ => { }));
         KestryTelemetry.SetUserProperty("cap", static () => throw new InvalidOperationException("on purpose"));
-        Assert.Equal(("null", "merry", "null"), (_recorder.UserProperties["HAT"], _recorder.UserProperties["MOOD"], TelemetryServiceManager.GetUserProperty("cap")));
+        Assert.Equal(
+            ("null", "merry", "null"),
+            (_recorder.UserProperties["HAT"], _recorder.UserProperties["MOOD"], TelemetryServiceManager.GetUserProperty("cap")));
         Assert.Single(_play.LogLines, static line => line.Contains("the hat is lost"));
     }
 }

@@ -40,7 +40,7 @@ public sealed class CloudSavingTests : IDisposable
     {
         WebHosts.Fallback = _service.Respond;
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
-        DataServerClient.IsOffline = true;                  // uses the installed configuration as if the server had sent it
+        DataServerClient.IsOffline = true;                  // as if the server had sent the installed configuration
     }
 
     private CloudSaving Start(string publicId = "user")
@@ -99,7 +99,9 @@ public sealed class CloudSavingTests : IDisposable
         var lines = _play.LogLines.Where(static line => line.Contains("-CloudSaving-")).ToArray();
         foreach (var step in (string[])["User ID is NOT new.", "Read received a table key: Game: Name", "marking for upload. Key: Shimmers", "Data is: Game: Shimmers", "Data sent was: Game: Shimmers"])
             Assert.Contains(lines, line => line.Contains(step));
-        foreach (var secret in (string[])[_service.Id, KestryUserData.Instance.PrivateId, "4711", "Ann", "Käthe"]) Assert.DoesNotContain(_play.LogLines, line => line.Contains(secret, StringComparison.Ordinal));
+        string[] secrets = [_service.Id, KestryUserData.Instance.PrivateId, "4711", "Ann", "Käthe"];
+        foreach (var secret in secrets)
+            Assert.DoesNotContain(_play.LogLines, line => line.Contains(secret, StringComparison.Ordinal));
     }
 
     [Fact]
@@ -131,7 +133,8 @@ public sealed class CloudSavingTests : IDisposable
             saving.SendChangedValues();
         }
         _play.Step(3);
-        Assert.Equal("update Speed=1", _service.Requests[^1]); // the other one waits: two uploads at a time could arrive in the wrong order
+        // The other one waits: two uploads at a time could arrive in the wrong order.
+        Assert.Equal("update Speed=1", _service.Requests[^1]);
         _play.StepFor(21);
         Assert.Equal("update Speed=2", _service.Requests[^1]);
     }
@@ -221,7 +224,8 @@ public sealed class CloudSavingTests : IDisposable
     /// Whether the earlier version skipped the initial download because of local changes.
     /// </param>
     [Theory, InlineData(false, 2, 5), InlineData(true, 1, 5)]
-    public void App_update_synchronizes_cloud_values_that_an_earlier_version_has_skipped(bool wasSkipped, int speed, int shimmers)
+    public void App_update_synchronizes_cloud_values_that_an_earlier_version_has_skipped(
+        bool wasSkipped, int speed, int shimmers)
     {
         var saved = SaveManager.Instance;
         saved.Save("CloudSaveReadHasOccurred", true);
@@ -280,7 +284,9 @@ public sealed class CloudSavingTests : IDisposable
         DeclareKeys(Keys + """, {"KeyName": "Level"}""");
         Restart();
         _play.StepFor(21);
-        Assert.Equal((expected, onDevice == expected), (SaveManager.Instance.Load("Level", 0), _service.Requests[^1] == $"update Level={expected}"));
+        Assert.Equal(
+            (expected, onDevice == expected),
+            (SaveManager.Instance.Load("Level", 0), _service.Requests[^1] == $"update Level={expected}"));
     }
 
     [Fact]
@@ -342,7 +348,7 @@ public sealed class CloudSavingTests : IDisposable
         _service.Store("Level", "INT", 4);
         _service.Store("Speed", "FLOAT", 2.5);               // the player has made progress there
         _service.Store("Secret", "INT", 2);                  // devices don't upload this value, so the service can change it
-        saved.Remove("Name");                                // was lost, for example because a save file was copied from another device
+        saved.Remove("Name");                                // was lost, for example when a save file was copied
         DeclareKeys(Keys + """, {"KeyName": "Level"}""");
         _service.Status = status;
         Restart();
@@ -351,7 +357,9 @@ public sealed class CloudSavingTests : IDisposable
         Restart();
         _play.StepFor(21);
         saved = SaveManager.Instance;
-        Assert.Equal((60, 4, 2.5f, 2, "Ann"), (saved.Load("Shimmers", 0), saved.Load("Level", 0), saved.Load("Speed", 0f), saved.Load("Secret", 0), saved.Load("Name", "")));
+        Assert.Equal(
+            (60, 4, 2.5f, 2, "Ann"),
+            (saved.Load("Shimmers", 0), saved.Load("Level", 0), saved.Load("Speed", 0f), saved.Load("Secret", 0), saved.Load("Name", "")));
         Assert.DoesNotContain(_service.Requests, static line => line.StartsWith("update", StringComparison.Ordinal));
     }
 
@@ -375,11 +383,11 @@ public sealed class CloudSavingTests : IDisposable
     {
         var saved = SaveManager.Instance;
         saved.Save("CloudSaveReadHasOccurred", true);
-        saved.Save("Speed", 1f);                             // was saved by the earlier version, which did not declare this key yet
+        saved.Save("Speed", 1f);                             // by the earlier version, which didn't declare this key
         _service.Store("Speed", "FLOAT", 2);                 // newer, from another device
         _service.Status = 0;                                 // the service doesn't respond at once
         Start();
-        saved.Save("Speed", 1f);                             // the game saves the same value again, for example when the settings are loaded
+        saved.Save("Speed", 1f);                             // the same value again, as when the settings are loaded
         _service.Status = 200;
         _play.StepFor(30);
         Assert.Equal(2, saved.Load("Speed", 0f));
@@ -406,7 +414,8 @@ public sealed class CloudSavingTests : IDisposable
         Start();
         SaveManager.Instance.Save(saved, 1.5f);
         SaveManager.Instance.Save(saved, 2.5f);
-        Assert.Equal(declared is null ? [] : [$"\"CloudSaving/CloudSaveKeys\": \"{declared}\" was never saved (is \"{saved}\" meant?)"], _play.LogLines.Where(static line => line.Contains("was never saved")));
+        string[] warnings = declared is null ? [] : [$"\"CloudSaving/CloudSaveKeys\": \"{declared}\" was never saved (is \"{saved}\" meant?)"];
+        Assert.Equal(warnings, _play.LogLines.Where(static line => line.Contains("was never saved")));
     }
 
     /// <summary>
@@ -436,7 +445,9 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal(("user", false), (CloudUserData.Instance.PublicId, saving.IsUserValidated));
         _service.InvalidResponse = ("read", response);
         _play.StepFor(6);                                    // the first retry follows after five seconds
-        Assert.Equal((true, true, ""), (saving.IsUserValidated, _service.Requests[^1] == "read", SaveManager.Instance.Load("Name", "")));
+        Assert.Equal(
+            (true, true, ""),
+            (saving.IsUserValidated, _service.Requests[^1] == "read", SaveManager.Instance.Load("Name", "")));
         _service.InvalidResponse = ("update", response);
         _play.StepFor(6);
         Assert.Equal("Ann", SaveManager.Instance.Load("Name", ""));
@@ -571,7 +582,8 @@ public sealed class CloudSavingTests : IDisposable
 
     [Theory]
     [InlineData("Stage*", "Stage", true), InlineData("Stage*", "Stage12", true), InlineData("Stage*", "MyStage1", false), InlineData("*Done", "StageDone", true), InlineData("St*ge", "Stage", false), InlineData("Stage", "Stage", false)]
-    public void Asterisk_in_a_key_pattern_matches_any_beginning_or_end(string pattern, string key, bool isMatch) => Assert.Equal(isMatch, TableKey.IsKeyWildcardValid(pattern, key));
+    public void Asterisk_in_a_key_pattern_matches_any_beginning_or_end(string pattern, string key, bool isMatch) =>
+        Assert.Equal(isMatch, TableKey.IsKeyWildcardValid(pattern, key));
 
     /// <summary>Fake of the publisher's account service. The user is already registered there.</summary>
     private sealed class AccountService
@@ -593,15 +605,23 @@ public sealed class CloudSavingTests : IDisposable
 
         public static string Encode(string text) => Convert.ToBase64String(Encoding.UTF8.GetBytes(text));
 
-        public void Store(string key, string type, object? value) => _server.Update(Id, "Game", new Hashtable { ["KeyName"] = key, ["Type"] = type, ["Value"] = value });
+        public void Store(string key, string type, object? value) =>
+            _server.Update(Id, "Game", new Hashtable { ["KeyName"] = key, ["Type"] = type, ["Value"] = value });
+
+        private static object? Decode(Hashtable key)
+        {
+            var value = key["Value"];
+            if ((string)key["Type"]! != "STRING") return value;
+            return Encoding.UTF8.GetString(Convert.FromBase64String((string)value!));
+        }
 
         public HostResponse Respond(HostRequest call)
         {
             var body = Encoding.UTF8.GetString(call.Body).HashtableFromJson();
             var keys = ((ArrayList?)((string?)body["content"]).HashtableFromJson()["SaveKeys"] ?? []).Cast<Hashtable>();
             var operation = (string?)body["operation"] ?? "validate";
-            Requests.Add(operation != "update" ? operation
-                : "update " + string.Join(", ", keys.Select(key => $"{key["KeyName"]}={((string)key["Type"]! == "STRING" ? Encoding.UTF8.GetString(Convert.FromBase64String((string)key["Value"]!)) : key["Value"])}")));
+            var values = keys.Select(static key => $"{key["KeyName"]}={Decode(key)}");
+            Requests.Add(operation == "update" ? "update " + string.Join(", ", values) : operation);
             if (Status != 200) return new HostResponse(Status, []);
             if (operation == FailingOperation) return new HostResponse(503, []);
             if (InvalidResponse is { } invalid && invalid.Operation == operation) return HostResponse.Ok(invalid.Text);

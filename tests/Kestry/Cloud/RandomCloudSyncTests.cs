@@ -28,9 +28,15 @@ public sealed class RandomCloudSyncTests
         {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Later"}]}, {"TableName": "Room", "SaveKeys": [{"KeyName": "Chair"}, {"KeyName": "Tour", "CancelRead": false}]}]}
         """;
 
-    private static readonly Network s_online = new("online", 200, true), s_offline = new("offline", 0, false), s_partial = new("only the first key is stored", 200, true);
-    private static readonly Network[] s_networks = [s_online, s_offline, s_partial, new("refused", 0, false), new("response lost", 0, true), new("404", 404, false), new("503", 503, false),
-        new("503, but stored", 503, true), new("no response", null, false)];
+    private static readonly Network s_online = new("online", 200, true);
+    private static readonly Network s_offline = new("offline", 0, false);
+    private static readonly Network s_partial = new("only the first key is stored", 200, true);
+    private static readonly Network[] s_networks =
+    [
+        s_online, s_offline, s_partial,
+        new("refused", 0, false), new("response lost", 0, true), new("404", 404, false),
+        new("503", 503, false), new("503, but stored", 503, true), new("no response", null, false)
+    ];
 
     /// <summary>
     /// "Coins" is encrypted, "Stage1" matches a wildcard, "Chair" is in another table, and only the new version of the
@@ -54,7 +60,9 @@ public sealed class RandomCloudSyncTests
     public void Latest_changes_reach_all_devices_in_random_sequences(int seed)
     {
         var random = new Random(seed);
-        RandomSequences.Run(Enumerable.Range(0, 8).Select(index => index < 4 ? CreateSteps(random) : AddRestoredDevices(CreateSteps(random), random)), FindError);
+        var sequences = Enumerable.Range(0, 8).Select(index =>
+            index < 4 ? CreateSteps(random) : AddRestoredDevices(CreateSteps(random), random));
+        RandomSequences.Run(sequences, FindError);
     }
 
     /// <summary>The shortest sequences that have failed, from the output of the random tests.</summary>
@@ -65,7 +73,8 @@ public sealed class RandomCloudSyncTests
     [InlineData("5 frames; Tour = 7; backup restored on 1; Tour = 6")]
     [InlineData("1 frames; new version on 0; 2 frames; Stars = 0; 25 frames; refused (99); device 0; Stars = 17; backup restored on 1; Stars = 21")]        // a change between the downloads of two tables
     [InlineData("Coins = 3; 8 frames; new device 0; Coins = 0; new device 1")]
-    public void Latest_changes_reach_all_devices_in_known_sequences(string steps) => Assert.Null(FindError([.. steps.Split("; ")]));
+    public void Latest_changes_reach_all_devices_in_known_sequences(string steps) =>
+        Assert.Null(FindError([.. steps.Split("; ")]));
 
     /// <summary>
     /// Adds what happens to a family when a tablet breaks: the child plays on a new one, which only has the IDs from
@@ -84,9 +93,18 @@ public sealed class RandomCloudSyncTests
         return steps;
     }
 
-    private static List<string> CreateSteps(Random random) => [.. Enumerable.Range(1, random.Next(4, 30)).Select(number =>
+    private static List<string> CreateSteps(Random random)
     {
-        int device = random.Next(3), value = random.Next(2) == 0 ? random.Next(2) : number, frames = random.Next(2) == 0 ? 1 : random.Next(2, 40), requests = random.Next(2) == 0 ? 1 : 99;
+        int count = random.Next(4, 30);
+        return [.. Enumerable.Range(1, count).Select(number => CreateStep(random, number))];
+    }
+
+    private static string CreateStep(Random random, int number)
+    {
+        int device = random.Next(3);
+        int value = random.Next(2) == 0 ? random.Next(2) : number;
+        int frames = random.Next(2) == 0 ? 1 : random.Next(2, 40);
+        int requests = random.Next(2) == 0 ? 1 : 99;
         var (key, net) = (s_keys[random.Next(5)], s_networks[random.Next(s_networks.Length)]);
         return random.Next(20) switch
         {
@@ -98,7 +116,7 @@ public sealed class RandomCloudSyncTests
             18 => $"new version on {device}",
             _ => $"device {device}"
         };
-    })];
+    }
 
     private static string? FindError(List<string> steps)
     {
@@ -113,10 +131,21 @@ public sealed class RandomCloudSyncTests
     {
         var words = step.Split(' ');
         int number = int.Parse(words[^1] == "frames" ? words[0] : words[^1].Trim('(', ')'));
-        if (words is [var key, "=", _]) simulation.Change(key, number);
-        else if (words is [_, "frames"]) simulation.Wait(number);
-        else if (Array.Find(s_networks, net => step.StartsWith(net.Name + " (", StringComparison.Ordinal)) is { } net) simulation.SetNetwork(net, number);
-        else simulation.SwitchTo(number, isCrashed: words[0] == "crash,", isNew: step.StartsWith("new device", StringComparison.Ordinal), isRestored: words[0] == "backup", isUpgraded: step.StartsWith("new version", StringComparison.Ordinal));
+        if (words is [var key, "=", _])
+            simulation.Change(key, number);
+        else if (words is [_, "frames"])
+            simulation.Wait(number);
+        else if (Array.Find(s_networks, net => step.StartsWith(net.Name + " (", StringComparison.Ordinal)) is { } net)
+            simulation.SetNetwork(net, number);
+        else
+        {
+            simulation.SwitchTo(
+                number,
+                isCrashed: words[0] == "crash,",
+                isNew: step.StartsWith("new device", StringComparison.Ordinal),
+                isRestored: words[0] == "backup",
+                isUpgraded: step.StartsWith("new version", StringComparison.Ordinal));
+        }
     }
 
     private sealed class Device
@@ -160,7 +189,8 @@ public sealed class RandomCloudSyncTests
         private readonly AccountServer _service;
         private Device _device = null!;
         private Network _net = s_online;
-        private int _faultyRequests, _updates;                   // number of requests until the network works again; number of uploads so far
+        private int _faultyRequests;                             // number of requests until the network works again
+        private int _updates;                                    // number of uploads so far
 
         public DeviceSimulation(Play play, TestContent content)
         {
@@ -174,16 +204,23 @@ public sealed class RandomCloudSyncTests
         {
             // A device does not upload a value that is equal to the last one it has received from the cloud. But
             // another device may have changed the value in the cloud since then, so the test leaves out such changes.
-            if (_device.Values.GetValueOrDefault(key) != value && _device.Known.TryGetValue(key, out int known) && known == value) return;
+            bool isKnown = _device.Known.TryGetValue(key, out int known) && known == value;
+            if (isKnown && _device.Values.GetValueOrDefault(key) != value) return;
             SaveManager.Instance.Save(key, value);
             if (_device.Values.GetValueOrDefault(key) == value) return;
             _changes.Add(new(key, value, _device, _changes.Count));
             _device.Values[key] = value;
             // Otherwise, the device can't know whether the change is newer than the value in the cloud.
-            if (IsDeclared(key) && (!_device.IsDownloadDue || _device.SynchronizedKeys.Contains(key) || !_device.HasDownloaded && key != "Tour")) _device.ChangedKeys.Add(key);
+            bool isUpToDate = !_device.IsDownloadDue || _device.SynchronizedKeys.Contains(key);
+            bool isBeforeFirstDownload = !_device.HasDownloaded && key != "Tour";
+            if (IsDeclared(key) && (isUpToDate || isBeforeFirstDownload)) _device.ChangedKeys.Add(key);
         }
 
         private bool IsDeclared(string key) => key != "Later" || _device.IsUpgraded;
+
+        /// <summary>The changes that the player has made on the current device.</summary>
+        private IEnumerable<Change> OwnChanges(string key) =>
+            _changes.Where(change => change.Key == key && change.On == _device);
 
         public void Wait(int frames) => _play.Step(frames, 0.5f);
 
@@ -193,7 +230,8 @@ public sealed class RandomCloudSyncTests
             KestryInternetReachability.Refresh();
         }
 
-        public void SwitchTo(int next, bool isCrashed = false, bool isNew = false, bool isRestored = false, bool isUpgraded = false)
+        public void SwitchTo(
+            int next, bool isCrashed = false, bool isNew = false, bool isRestored = false, bool isUpgraded = false)
         {
             Wait(1);                                        // saves the changes to disk
             if (isCrashed) _play.Crash();
@@ -201,13 +239,15 @@ public sealed class RandomCloudSyncTests
             var last = _device;
             if (isNew || isRestored) _devices[next] = new();
             _device = _devices[next];
-            if (isRestored) Assert.NotEqual(0, Backup.Restore(Path.Combine(_content.Path, last.Name), Path.Combine(_content.Path, _device.Name)));
-            _device.ExpectedKeys ??= [.. _changes.Where(static change => change.ArrivedAt < int.MaxValue).Select(static change => change.Key)];
-            App.UserFolder = Path.Combine(_content.Path, _device.Name);
+            var folder = Path.Combine(_content.Path, _device.Name);
+            if (isRestored) Assert.NotEqual(0, Backup.Restore(Path.Combine(_content.Path, last.Name), folder));
+            var arrivedChanges = _changes.Where(static change => change.ArrivedAt < int.MaxValue);
+            _device.ExpectedKeys ??= [.. arrivedChanges.Select(static change => change.Key)];
+            App.UserFolder = folder;
             // The old version of the app saved no "IsSent" flags for values that it had downloaded. So the test deletes
             // these flags before the upgrade.
             if (isUpgraded && !_device.IsUpgraded && CloudSaving.IsReadComplete)
-                foreach (var key in s_keys.Where(key => !_changes.Exists(change => change.Key == key && change.On == _device)))
+                foreach (var key in s_keys.Where(key => !OwnChanges(key).Any()))
                 {
                     Preferences.Delete(key + "IsSent");
                     _device.SynchronizedKeys.Remove(key);
@@ -218,7 +258,7 @@ public sealed class RandomCloudSyncTests
             App.ReachabilitySource = () => _net == s_offline ? Reachability.None : Reachability.LocalNetwork;
             _ = KestryInternetReachability.Instance;
             WebHosts.Fallback = Respond;
-            DataServerClient.IsOffline = true;              // uses the installed configuration as if the server had sent it
+            DataServerClient.IsOffline = true;              // as if the server had sent the installed configuration
             if (!isRestored)                                // otherwise, the backup has contained these IDs
             {
                 UserDataManager.SaveString("CloudSaveId", "user");
@@ -245,16 +285,19 @@ public sealed class RandomCloudSyncTests
                 _updates++;
                 foreach (var key in s_keys.Where(request.Contains)) _device.Known.Remove(key);
             }
-            if (current == s_partial && request.IndexOf("},{", StringComparison.Ordinal) is > 0 and var end) call = call with { Body = Encoding.UTF8.GetBytes(request[..end] + "}]}\"}") };
+            if (current == s_partial && request.IndexOf("},{", StringComparison.Ordinal) is > 0 and var end)
+                call = call with { Body = Encoding.UTF8.GetBytes(request[..end] + "}]}\"}") };
             var response = current.IsProcessed ? _service.Answer(call) : null;
             if (current.Status != 200) return current.Status is { } status ? new HostResponse(status, []) : null;
             if (call.Method != "PUT") return response;
             var table = Encoding.UTF8.GetString(response!.Body).HashtableFromJson();
-            var values = ((ArrayList)table["SaveKeys"]!).Cast<Hashtable>().ToDictionary(static key => (string)key["KeyName"]!, static key => Convert.ToInt32(key["Value"]));
+            var keys = ((ArrayList)table["SaveKeys"]!).Cast<Hashtable>();
+            var values = keys.ToDictionary(static key => (string)key["KeyName"]!, static key => Convert.ToInt32(key["Value"]));
             foreach (var (key, value) in values.Where(pair => IsDeclared(pair.Key)))
             {
                 _device.Known[key] = value;
-                if (_changes.FindLast(change => change.Key == key && change.On == _device) is { } own && own.Value == value) own.ArrivedAt = Math.Min(own.ArrivedAt, _changes.Count);
+                var own = OwnChanges(key).LastOrDefault();
+                if (own?.Value == value) own.ArrivedAt = Math.Min(own.ArrivedAt, _changes.Count);
                 if (_device.Values.GetValueOrDefault(key) == value) _device.ChangedKeys.Remove(key);
             }
             if (request.Contains("\"read\"")) Download((string)table["TableName"]!, values);
@@ -264,12 +307,15 @@ public sealed class RandomCloudSyncTests
 
         private void Download(string table, Dictionary<string, int> values)
         {
-            foreach (var key in s_keys.Where(key => (key is "Chair" or "Tour") == (table == "Room") && IsDeclared(key) && !_device.ChangedKeys.Contains(key)))
+            foreach (var key in s_keys.Where(key => (key is "Chair" or "Tour") == (table == "Room")))
             {
-                int? own = _device.Values.GetValueOrDefault(key), inCloud = values.TryGetValue(key, out int value) ? value : null;
+                if (!IsDeclared(key) || _device.ChangedKeys.Contains(key)) continue;
+                int? own = _device.Values.GetValueOrDefault(key);
+                int? inCloud = values.TryGetValue(key, out int value) ? value : null;
                 if (inCloud > own || own is null)
                 {
-                    foreach (var change in _changes.Where(change => change.Key == key && change.On == _device && change.ArrivedAt == int.MaxValue)) change.IsReplaced = true;
+                    var waitingChanges = OwnChanges(key).Where(static change => change.ArrivedAt == int.MaxValue);
+                    foreach (var change in waitingChanges) change.IsReplaced = true;
                     _device.Values[key] = inCloud;
                 }
                 else if (own != inCloud && (inCloud is null || !_device.SynchronizedKeys.Contains(key)))
@@ -282,7 +328,9 @@ public sealed class RandomCloudSyncTests
             if (table != "Room") return;                        // not the last table
             (_device.HasDownloaded, _device.IsDownloadDue) = (true, false);
             // What the player has saved since the download of the first table is uploaded.
-            _device.ChangedKeys.UnionWith(s_keys.Where(key => IsDeclared(key) && _device.Values.GetValueOrDefault(key) is not null && !_device.SynchronizedKeys.Contains(key) && !values.ContainsKey(key)));
+            var savedKeys = s_keys.Where(key => IsDeclared(key) && _device.Values.GetValueOrDefault(key) is not null);
+            var newKeys = savedKeys.Where(key => !_device.SynchronizedKeys.Contains(key) && !values.ContainsKey(key));
+            _device.ChangedKeys.UnionWith(newKeys);
         }
 
         /// <summary>Lets each device synchronize twice without errors, then a new one.</summary>
@@ -298,9 +346,11 @@ public sealed class RandomCloudSyncTests
             for (int i = 0; i <= 7; i++)
             {
                 Wait(14);
-                if (Array.Find(s_keys, key => ValueOf(key) != _device.Values.GetValueOrDefault(key)) is { } lost) return $"{lost} has the wrong value";
-                if (i > 3 && Array.Find(_device.ExpectedKeys!, static key => ValueOf(key) is null) is { } missed) return $"{missed} was not downloaded";
-                if (i == 3) _updates = 0;                   // all changes have been uploaded by now, so there must be no further uploads
+                var lost = Array.Find(s_keys, key => ValueOf(key) != _device.Values.GetValueOrDefault(key));
+                if (lost is not null) return $"{lost} has the wrong value";
+                var missed = i > 3 ? Array.Find(_device.ExpectedKeys!, static key => ValueOf(key) is null) : null;
+                if (missed is not null) return $"{missed} was not downloaded";
+                if (i == 3) _updates = 0;                   // all changes are uploaded by now, so no more may follow
                 if (i < 7) SwitchTo(i < 6 ? i % 3 : 3, isUpgraded: true);
             }
             return _updates > 0 ? "the uploads never end"
@@ -308,7 +358,11 @@ public sealed class RandomCloudSyncTests
                 : _play.LogErrors.FirstOrDefault(static error => error.Contains("Exception"));
         }
 
-        private static int? ValueOf(string key) => SaveManager.Instance.ContainsEncryptedKey(key) || Preferences.Has(key) ? SaveManager.Instance.Load(key, 0) : null;
+        private static int? ValueOf(string key)
+        {
+            bool isSaved = SaveManager.Instance.ContainsEncryptedKey(key) || Preferences.Has(key);
+            return isSaved ? SaveManager.Instance.Load(key, 0) : null;
+        }
 
         /// <summary>
         /// Returns whether the value can be the final one. It can't if the same device has changed it later, or if
@@ -317,10 +371,18 @@ public sealed class RandomCloudSyncTests
         private bool IsValidResult(string key, int? value)
         {
             var all = _changes.FindAll(change => change.Key == key);
-            var last = all.FindAll(change => !all.Exists(later => later.Time > change.Time && !IsLost(later) && (later.On == change.On || change.ArrivedAt <= later.Time)));
+            var last = all.FindAll(change => !all.Exists(later => Replaces(later, change)));
             return value is null ? last.TrueForAll(IsLost) : last.Exists(change => change.Value == value);
 
-            bool IsLost(Change change) => change.IsReplaced || change.ArrivedAt == int.MaxValue && !_devices.Contains(change.On);    // never uploaded, and its device is gone
+            bool Replaces(Change later, Change change)
+            {
+                if (later.Time <= change.Time || IsLost(later)) return false;
+                return later.On == change.On || change.ArrivedAt <= later.Time;
+            }
+
+            // A change that was never uploaded is lost together with its device.
+            bool IsLost(Change change) =>
+                change.IsReplaced || change.ArrivedAt == int.MaxValue && !_devices.Contains(change.On);
         }
     }
 }

@@ -33,7 +33,8 @@ public sealed class AssetHandleTests : IDisposable
 
     private AssetResources CreateResources(Backend backend)
     {
-        if (backend != Backend.FromBundle) return backend == Backend.Builtin ? new BuiltinResources("Toys") : new AddressableResources();
+        if (backend == Backend.Builtin) return new BuiltinResources("Toys");
+        if (backend != Backend.FromBundle) return new AddressableResources();
         var file = Path.Combine(App.CacheFolder, "toys.bundle");
         Pack(file, "Bell", "Drum", "Ball");
         return new BundleResources(file);
@@ -88,7 +89,8 @@ public sealed class AssetHandleTests : IDisposable
     {
         _play.ExpectErrors();
         var resources = CreateResources(backend);
-        var handles = ((string[])["Flute", "Bell", "Drum", "Drum"]).Select(toy => resources.GetHandle<TextAsset>(KeyOf(toy, backend))!).ToArray();
+        string[] toys = ["Flute", "Bell", "Drum", "Drum"];
+        var handles = toys.Select(toy => resources.GetHandle<TextAsset>(KeyOf(toy, backend))!).ToArray();
         handles[2].Loaded += _ => handles[3].Dispose();
         foreach (var handle in handles) Record.Exception(handle.Load);
         handles[1].Dispose();
@@ -254,7 +256,8 @@ public sealed class AssetHandleTests : IDisposable
         _play.Step();
         var bell = SyncAddressables.LoadAsset<TextAsset>("Toys/Bell");
         Assert.Same(bell, SyncAddressables.LoadAsset<TextAsset>("Toys/Bell"));
-        Assert.StartsWith("Sync LoadAsset has null result Toys/Flute Exception:", Assert.Throws<InvalidOperationException>(() => SyncAddressables.LoadAsset<TextAsset>("Toys/Flute")).Message);
+        var error = Assert.Throws<InvalidOperationException>(static () => SyncAddressables.LoadAsset<TextAsset>("Toys/Flute"));
+        Assert.StartsWith("Sync LoadAsset has null result Toys/Flute Exception:", error.Message);
         SyncAddressables.Release("Toys/Bell");
         _play.ExpectErrors();
         SyncAddressables.Release("Toys/Bell");
@@ -355,10 +358,13 @@ public sealed class AssetHandleTests : IDisposable
     [InlineData("cylinder_assets_all.bundle", "/data/AddressableAssetPack/cylinder_assets_all.bundle", "cylinder", "AddressableAssetPack", "cylinder_assets_all.bundle")]
     [InlineData("toys/Hats_SCENES_all.bundle", "/data/pack/toys/Hats_SCENES_all.bundle", "Hats", "toys", "Hats_SCENES_all.bundle")]
     [InlineData("plain.bundle", "/data/plain.bundle", "", "/data/plain.bundle", "")]
-    public void AssetDeliveryLocation_derives_group_and_folder_from_the_bundle_path(string key, string id, string group, string folder, string inPack)
+    public void AssetDeliveryLocation_derives_group_and_folder_from_the_bundle_path(
+        string key, string id, string group, string folder, string inPack)
     {
         var location = new AssetDeliveryLocation(id, key);
-        Assert.Equal((group, folder, inPack), (location.AddressableGroupName, location.AssetPackFolderName, location.BundleLocationInAssetPack));
+        Assert.Equal(
+            (group, folder, inPack),
+            (location.AddressableGroupName, location.AssetPackFolderName, location.BundleLocationInAssetPack));
     }
 
     [Theory, InlineData(0, true), InlineData(1, false), InlineData(-1, false), InlineData(-1000, false)]
@@ -378,7 +384,8 @@ public sealed class AssetHandleTests : IDisposable
     public void ReadStructure_restores_structures_from_their_bytes()
     {
         var (first, second) = (new Label(true, 'ß', 7), new Label(false, 'a', -1));
-        using var reader = new BinaryReader(new MemoryStream(System.Runtime.InteropServices.MemoryMarshal.AsBytes<Label>([first, second]).ToArray()));
+        var bytes = System.Runtime.InteropServices.MemoryMarshal.AsBytes<Label>([first, second]).ToArray();
+        using var reader = new BinaryReader(new MemoryStream(bytes));
         Assert.Equal((first, second), (reader.ReadStructure<Label>(), reader.ReadStructure<Label>()));
     }
 

@@ -20,7 +20,11 @@ public sealed class ConsoleTests : IDisposable
     }
 
     private Dashboard Panel => Objects.FindFirst<Dashboard>()!;
-    private static List<string> Rows => [.. Objects.Find("Lines")!.Transform.Children.Where(static row => row.Object.ActiveSelf).Select(static row => row.Get<Text>()!.Value)];
+
+    private static List<string> Rows => Objects.Find("Lines")!.Transform.Children
+        .Where(static row => row.Object.ActiveSelf)
+        .Select(static row => row.Get<Text>()!.Value)
+        .ToList();
 
     private void Flip(string name) => _play.Hand.Tap(Play.PointOf(Objects.Find(name)!.Transform.Find("Knob")!.Object));
 

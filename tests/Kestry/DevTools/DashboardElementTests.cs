@@ -38,7 +38,11 @@ public sealed class DashboardElementTests : IDisposable
         var elements = Show(tab);
         Assert.Equal(["InputContentElement", "TextContentElement", "ButtonContentElement"], elements.Select(static element => element.GetType().Name));
         Assert.Equal(elements, elements.OrderBy(static element => element.CreatedObject!.Transform.SiblingIndex));
-        Assert.All(elements, static element => Assert.Contains(element.GetType().Name, string.Concat(element.CreatedObject!.AllInChildren<Text>().Select(static text => text.Value))));
+        Assert.All(elements, static element =>
+        {
+            var texts = element.CreatedObject!.AllInChildren<Text>().Select(static text => text.Value);
+            Assert.Contains(element.GetType().Name, string.Concat(texts));
+        });
 
         var events = new List<string>();
         var (input, button) = ((InputContentElement)elements[0], (ButtonContentElement)elements[2]);

@@ -41,7 +41,8 @@ public sealed class StatisticsTests : IDisposable
     {
         _play.Step(5);
         var rows = Objects.FindActive<StatisticsDataLabel>().Where(static row => row.Recorder is not null);
-        return string.Join(", ", rows.Select(static row => string.Join(": ", row.Object.AllInChildren<Text>().Select(static text => text.Value))));
+        var texts = rows.Select(static row => row.Object.AllInChildren<Text>().Select(static text => text.Value));
+        return string.Join(", ", texts.Select(static row => string.Join(": ", row)));
     }
 
     [Fact]
@@ -91,7 +92,9 @@ public sealed class StatisticsTests : IDisposable
         Statistics.EnableDefaultOptions();
         Statistics.SetupVisualOverlay();
         Assert.Equal("Vertices Count: 21000, Triangles Count: 7000, Total Used Memory: 256", GetOverlayText());
-        Assert.Equal(GetOverlayText(), string.Join(", ", Statistics.GetProfilerIds().Select(static id => $"{Statistics.GetLabelNameForId(id)}: {Statistics.GetUpdatedDataForId(id)}")));
+        var rows = Statistics.GetProfilerIds().Select(static id =>
+            $"{Statistics.GetLabelNameForId(id)}: {Statistics.GetUpdatedDataForId(id)}");
+        Assert.Equal(GetOverlayText(), string.Join(", ", rows));
     }
 
     [Fact]

@@ -33,7 +33,10 @@ public sealed class CollectionTests
     [Fact]
     public void Predicate_comparer_sorts_by_its_predicates_in_order()
     {
-        var comparer = new PredicateComparer<string>(static name => name.StartsWith('r'), null, static name => name.Length > 4);
+        var comparer = new PredicateComparer<string>(
+            static name => name.StartsWith('r'),
+            null,
+            static name => name.Length > 4);
         Assert.Equal(["red berry", "red", "blue berry", "blue"], new[] { "blue", "red", "blue berry", "red berry" }.Order(comparer));
         Assert.Equal((-1, 1, 0), (comparer.Compare(null, "red"), comparer.Compare("red", null), comparer.Compare("red", "rot")));
     }

@@ -236,7 +236,8 @@ public sealed class PatternTests
 
         SceneObject tapped = pool.Get()!, other = pool.Get()!;
         pool.Release([tapped, other]);
-        Assert.Throws<SystemException>(() => pool.Release(tapped));                // the object was already released, for example because its time was up just after a tap
+        // The object was already released, for example because its time was up just after a tap.
+        Assert.Throws<SystemException>(() => pool.Release(tapped));
     }
 
     [Fact]
@@ -244,7 +245,11 @@ public sealed class PatternTests
     {
         var lamp = new List<string> { "off" };
         var history = new CommandInvoker();
-        foreach (var light in (string[])["dim", "bright"]) history.Execute(new SetPrivateValueCommand<List<string>, string>(lamp, light, () => lamp[0], value => lamp[0] = value!));
+        foreach (var light in (string[])["dim", "bright"])
+        {
+            history.Execute(new SetPrivateValueCommand<List<string>, string>(
+                lamp, light, () => lamp[0], value => lamp[0] = value!));
+        }
         var bright = history.RevertPrevious()!;
         Assert.Equal("dim", lamp[0]);
         history.RevertPrevious();
@@ -286,12 +291,14 @@ public sealed class PatternTests
     {
         using var play = new Play();
         var day = Objects.New("Day").Add<Patterns.States.Context>();
-        var (morning, noon, night) = (day.Object.Add<CountingState>(), day.Object.Add<CountingState>(), day.Object.Add<CountingState>());
+        var morning = day.Object.Add<CountingState>();
+        var noon = day.Object.Add<CountingState>();
+        var night = day.Object.Add<CountingState>();
         (morning.StateId, noon.StateId, night.StateId) = ("morning", "noon", "night");
         day.States = [morning, noon, night];
         day.SetCurrentState("morning");
         morning.OnStateDone = () => day.SetCurrentState("noon");
-        morning.IsDone = true;                               // no next state is set, so only the handler changes the state
+        morning.IsDone = true;                               // without a next state, only the handler changes it
         play.Step();
         Assert.Same(noon, day.CurrentState);
         Assert.Equal("morning", day.PreviousStateId);

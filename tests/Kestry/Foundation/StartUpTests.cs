@@ -104,7 +104,8 @@ public sealed class StartUpTests : IDisposable
     {
         Start(modules);
         Assert.Equal(starts ? 1 : 0, PlayedGame.Started);
-        Assert.Equal(modules.Split(' ', StringSplitOptions.RemoveEmptyEntries).Where(name => name != "Showing"), PlayedModule.Started);
+        var expected = modules.Split(' ', StringSplitOptions.RemoveEmptyEntries).Where(name => name != "Showing");
+        Assert.Equal(expected, PlayedModule.Started);
         if (!modules.EndsWith("Slow")) return;
         Resources.Load<PlayedModule>("Slow")!.Succeed();
         _play.Step(2);

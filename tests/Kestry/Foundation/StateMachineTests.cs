@@ -52,7 +52,7 @@ public sealed class StateMachineTests
         _idle.Next = "Waves";
         _machine.Update();
         _waves.Next = "Idle";
-        for (int i = 0; i < 3; i++) _machine.Update();       // the state requests its successor again while it is exiting
+        for (int i = 0; i < 3; i++) _machine.Update();       // the state requests its successor again while exiting
         Assert.Same(_waves, _machine.State);
         _machine.SetState("Sits");
         _waves.FinishExit();

@@ -43,7 +43,12 @@ public sealed class TimeTests : IDisposable
     public void Manually_updated_timer_reports_by_how_much_it_overshot()
     {
         var events = new List<string>();
-        var timer = new Kestry.Utilities.Timer(0.5f) { IsHandlingPauseManager = true, OnUpdate = () => events.Add("on"), OnDone = () => events.Add("done") };
+        var timer = new Kestry.Utilities.Timer(0.5f)
+        {
+            IsHandlingPauseManager = true,
+            OnUpdate = () => events.Add("on"),
+            OnDone = () => events.Add("done")
+        };
         timer.OnTimerDone = done => events.Add($"{done.DoneTimeOver:F2} {done.Ratio}");
         timer.Resume();                                      // also starts a timer that was not started before
         foreach (bool isPaused in (bool[])[false, true, false])
@@ -88,7 +93,7 @@ public sealed class TimeTests : IDisposable
         var events = new List<string>();
         PauseManager.Paused += () =>
         {
-            if (staysPaused) PauseManager.Instance.Pause();       // like a menu that opens during the pause and also pauses the game
+            if (staysPaused) PauseManager.Instance.Pause();       // like a menu that opens and pauses the game, too
             else PauseManager.Instance.Resume();
         };
         PauseManager.Paused += () => events.Add("paused");
@@ -99,7 +104,8 @@ public sealed class TimeTests : IDisposable
     }
 
     [Theory, InlineData(0), InlineData(0.01f), InlineData(0, true)]
-    public void Stoppable_coroutine_can_wait_during_the_pause_and_can_be_stopped(float interval, bool waitsForAnother = false)
+    public void Stoppable_coroutine_can_wait_during_the_pause_and_can_be_stopped(
+        float interval, bool waitsForAnother = false)
     {
         var owner = Objects.New("Singer").Add<AudioListener>();
         int pausable = 0, unpausable = 0;
@@ -188,7 +194,10 @@ public sealed class TimeTests : IDisposable
         DelayCall.ByOneFrame(() => events.Add("next"));
         int never = DelayCall.BySeconds(0.7f, () => events.Add("never"));
         DelayCall.BySeconds(0.7f, () => events.Add("never"), "tag");
-        Assert.True(DelayCall.CancelWithID(never) && !DelayCall.CancelWithID(never) && DelayCall.CancelWithTag("tag") && !DelayCall.CancelWithTag(""));
+        Assert.True(DelayCall.CancelWithID(never));
+        Assert.False(DelayCall.CancelWithID(never));
+        Assert.True(DelayCall.CancelWithTag("tag"));
+        Assert.False(DelayCall.CancelWithTag(""));
 
         _play.StepFor(2);
         Assert.Equal(["next", "soon", "later"], events);

@@ -21,8 +21,11 @@ public sealed class ValueTests
         Assert.Equal([2, 4, 12, -7, -7, -7, -7], ((string[])["low", "high", "text", "word", "vast", "none", "absent"]).Select(key => table.GetValue(key, -7)));
         Assert.Equal([true, true, false], ((string[])["low", "true", "word"]).Select(key => table.GetValue(key, false)));
         Assert.Equal(["2.5", null, "usual"], ((string[])["low", "none", "absent"]).Select(key => table.GetValue<string>(key, "usual")));
-        Assert.Equal([2.5f, 7, 7], ((object[])[2.5, 1e300, "1e300"]).Select(number => new Hashtable { ["it"] = number }.GetValue("it", 7f)));
-        Assert.Equal([Size.Large, Size.Odd, Size.Small], ((string[])["place", "far", "name"]).Select(key => table.GetValue(key, Size.Odd)));
+        var tables = ((object[])[2.5, 1e300, "1e300"]).Select(number => new Hashtable { ["it"] = number });
+        Assert.Equal([2.5f, 7, 7], tables.Select(static numbers => numbers.GetValue("it", 7f)));
+        Assert.Equal(
+            [Size.Large, Size.Odd, Size.Small],
+            ((string[])["place", "far", "name"]).Select(key => table.GetValue(key, Size.Odd)));
         Assert.Equal([[1, 2], [7]], ((string[])["levels", "list"]).Select(key => table.GetValue<IReadOnlyList<int>>(key, [7])));
         Assert.Equal(("b", 3), (table.GetValue<string[]>("list")![1], table.GetValue<Dictionary<string, int>>("prices")!["cake"]));
         Assert.Equal(["a", "b"], table.GetArray<string>("list")!);
@@ -30,11 +33,13 @@ public sealed class ValueTests
     }
 
     [Theory, InlineData("hello wORLD", ' ', "Hello World"), InlineData("", ' ', null), InlineData("zh-hANT", '-', "Zh-Hant"), InlineData("1st", ' ', "1st")]
-    public void Title_case_starts_each_word_with_a_capital_letter(string text, char delimiter, string? title) => Assert.Equal(title, text.ToTitleCaseInvariant(delimiter));
+    public void Title_case_starts_each_word_with_a_capital_letter(string text, char delimiter, string? title) =>
+        Assert.Equal(title, text.ToTitleCaseInvariant(delimiter));
 
     [Theory]
     [InlineData("FF0000", 0.5f, "800000", "FF8080"), InlineData("808080", 0.25f, "606060", "A0A0A0"), InlineData("3366CC", 0, "3366CC", "3366CC"), InlineData("3366CC", 1, "000000", "FFFFFF")]
-    public void Darkening_and_lightening_a_colour_keeps_its_hue(string color, float amount, string darker, string lighter)
+    public void Darkening_and_lightening_a_colour_keeps_its_hue(
+        string color, float amount, string darker, string lighter)
     {
         Assert.True(Color.TryParse(color, out var original));
         Assert.Equal((darker, lighter), (Hex(original.Darken(amount)), Hex(original.Lighten(amount))));

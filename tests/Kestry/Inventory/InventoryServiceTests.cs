@@ -51,16 +51,23 @@ public sealed class InventoryServiceTests : IDisposable
         _content.Dispose();
     }
 
-    private static InventoryService CreateInventory() => new([new Definition("Hat"), null, new Definition("Cap"), new Definition("Scarf"), new Definition("Ring", isInstanced: true)], new());
+    private static InventoryService CreateInventory()
+    {
+        var ring = new Definition("Ring", isInstanced: true);
+        return new([new Definition("Hat"), null, new Definition("Cap"), new Definition("Scarf"), ring], new());
+    }
 
-    private string BagContent => string.Join(" ", _bag.GroupBy(static item => item.ID).Select(static items => $"{items.Key}:{string.Join("+", items.Select(static item => item.Quantity))}"));
+    private string BagContent => string.Join(" ", _bag
+        .GroupBy(static item => item.ID)
+        .Select(static items => $"{items.Key}:{string.Join("+", items.Select(static item => item.Quantity))}"));
 
     [Fact]
     public void Redeeming_and_revoking_a_pack_changes_the_quantities_of_its_items()
     {
         var inventory = CreateInventory();
         var outfit = inventory.GetPack("Outfit")!;
-        inventory.Redeem(_bag, outfit);                     // "Outfit" contains an undefined item and the pack "Jewels", which in turn contains "Outfit"
+        // "Outfit" contains an undefined item and the pack "Jewels", which in turn contains "Outfit".
+        inventory.Redeem(_bag, outfit);
         Assert.Equal("Hat:2 Ring:1+1", BagContent);
         inventory.Redeem(_bag, outfit);
         Assert.Equal("Hat:4 Ring:1+1+1+1", BagContent);
@@ -98,8 +105,10 @@ public sealed class InventoryServiceTests : IDisposable
         Assert.True(sale.IsSatisfied(_bag));
         inventory.Exchange(_bag, sale);
         Assert.Equal("Hat:-1+1 Cap:1", BagContent);
-        inventory.Exchange(_bag, new ItemExchange { ID = "Newer", Gain = new Dictionary<string, int> { ["Cap"] = 1, ["Lantern"] = 1 }, Loss = sale.Loss });
-        Assert.Equal("Hat:-1+1 Cap:1", BagContent);                // the exchange contains an unknown item, so nothing is added or removed
+        var gain = new Dictionary<string, int> { ["Cap"] = 1, ["Lantern"] = 1 };
+        inventory.Exchange(_bag, new ItemExchange { ID = "Newer", Gain = gain, Loss = sale.Loss });
+        // The exchange contains an unknown item, so nothing is added or removed.
+        Assert.Equal("Hat:-1+1 Cap:1", BagContent);
 
         Assert.Null(inventory.GetExchange("Presnet"));
         Assert.Contains("there is no exchange \"Presnet\" (is \"Present\" meant?)", _play.LogLines);
@@ -143,7 +152,9 @@ public sealed class InventoryServiceTests : IDisposable
         var inventory = CreateInventory();
         _play.StepUntil(() => _play.LogLines.Contains("exchange \"Lantern\": item \"Lantern\" is not defined"));
         Assert.DoesNotContain(_play.LogLines, static line => line.Contains("\"Bag\""));
-        Assert.Equal((true, false), (inventory.GetExchange("Bag")!.IsSatisfied(_bag), inventory.GetExchange("Lantern")!.IsSatisfied(_bag)));
+        Assert.Equal(
+            (true, false),
+            (inventory.GetExchange("Bag")!.IsSatisfied(_bag), inventory.GetExchange("Lantern")!.IsSatisfied(_bag)));
     }
 
     [Fact]
@@ -166,11 +177,12 @@ public sealed class InventoryServiceTests : IDisposable
     [Fact]
     public void Configuration_file_sets_the_parameters_of_item_definitions()
     {
-        _play.ExpectErrors();                                // logs an error, because the size of the cap is not a string
+        _play.ExpectErrors();                                // an error: the size of the cap is not a string
         var configuration = new InventoryConfiguration("Test");
         _content.Write("a/Configs/ItemDefinitionsTest.json", """{"Parameters": {"Cap": {"Size": 7}, "Hat": {"Size": "tiny"}}}""");
         Assert.Equal("large", ((Definition)CreateInventory().GetDefinition("HAT")!).Size);
-        Assert.Equal("tiny", ((Definition)new InventoryService([new Definition("Cap"), new Definition("Hat")], configuration).GetDefinition("Hat")!).Size);
+        var inventory = new InventoryService([new Definition("Cap"), new Definition("Hat")], configuration);
+        Assert.Equal("tiny", ((Definition)inventory.GetDefinition("Hat")!).Size);
         Assert.Null(CreateInventory().CreateItem("Crown", 1));
         Assert.Equal(0, CreateInventory().CreateItem("Hat", 0)!.Quantity);
     }
@@ -201,7 +213,8 @@ public sealed class InventoryServiceTests : IDisposable
         int completed = 0;
         inventory.AppendCustomItemDataAsync<Prices, Price>(() => completed++);
         Assert.Contains("document \"Custom_Price\": item \"Crown\" is not defined", _play.LogLines);
-        Assert.Equal((1, 5, null), (completed, inventory.GetDefinition("Hat")!.GetCustomData<Price>()?.Coins, inventory.GetDefinition("Cap")!.GetCustomData<Price>()));
+        Assert.Equal((1, 5), (completed, inventory.GetDefinition("Hat")!.GetCustomData<Price>()?.Coins));
+        Assert.Null(inventory.GetDefinition("Cap")!.GetCustomData<Price>());
         inventory.DetachCustomItemData<Price>();
         Assert.Null(inventory.GetDefinition("Hat")!.GetCustomData<Price>());
     }

@@ -2,6 +2,7 @@ using System.Text;
 using Kestry.Inventory;
 using Kestry.Serialization;
 using MessagePack;
+using Change = System.Action<Kestry.Inventory.ItemCollection, Kestry.Inventory.ItemCollection>;
 
 namespace Kestry.Tests;
 
@@ -10,11 +11,13 @@ public sealed class ItemCollectionTests
     [Known]
     private sealed class Toy : Item<ItemData>;
 
-    private static Toy CreateToy(string id, int quantity = 1, string? instance = null) => new() { ID = id, Quantity = quantity, InstanceID = instance };
+    private static Toy CreateToy(string id, int quantity = 1, string? instance = null) =>
+        new() { ID = id, Quantity = quantity, InstanceID = instance };
 
-    private static string Describe(ItemCollection collection) => string.Join(" ", collection.Select(static item => $"{item.ID}{item.InstanceID}:{item.Quantity}"));
+    private static string Describe(ItemCollection collection) =>
+        string.Join(" ", collection.Select(static item => $"{item.ID}{item.InstanceID}:{item.Quantity}"));
 
-    public static TheoryData<string, Action<ItemCollection, ItemCollection>, string, string, string> CollectionChanges() => new()
+    public static TheoryData<string, Change, string, string, string> CollectionChanges() => new()
     {
         { "adding an existing item increases its quantity by one", static (bag, _) => { bag.Add(CreateToy("a", 5)); bag.Add(CreateToy("a", 5)); }, "a:6", "", "+a ~a" },
         { "an item with another instance ID is added separately", static (bag, _) => { bag.Add(CreateToy("a")); bag.Add(CreateToy("a", 1, "1")); }, "a:1 a1:1", "", "+a +a" },
@@ -49,14 +52,16 @@ public sealed class ItemCollectionTests
     };
 
     [Theory, MemberData(nameof(CollectionChanges))]
-    public void Each_change_of_a_collection_updates_quantities_and_raises_events(string rule, Action<ItemCollection, ItemCollection> change, string expected, string expectedOther, string events)
+    public void Each_change_of_a_collection_updates_quantities_and_raises_events(
+        string rule, Change change, string expected, string expectedOther, string events)
     {
         var (bag, other, raised) = (new ItemCollection("Bag"), new ItemCollection("Other"), new List<string>());
         bag.ItemAdded += (_, item) => raised.Add("+" + item.ID);
         bag.ItemUpdated += (_, item) => raised.Add("~" + item.ID);
         bag.ItemRemoved += (_, item) => raised.Add("-" + item.ID);
         change(bag, other);
-        Assert.Equal((rule, expected, expectedOther, events), (rule, Describe(bag), Describe(other), string.Join(" ", raised)));
+        var actual = (rule, Describe(bag), Describe(other), string.Join(" ", raised));
+        Assert.Equal((rule, expected, expectedOther, events), actual);
     }
 
     [Fact]
@@ -93,7 +98,8 @@ public sealed class ItemCollectionTests
         using var play = new Play();
         ItemCollection.Save(new("Shelf") { new Jar<int> { ID = "Beans", Quantity = 7 }, new Jar<Jam> { ID = "Plums" }, CreateToy("Hat") });
         play.Restart();
-        Assert.Equal([typeof(Jar<int>), typeof(Jar<Jam>), typeof(Toy)], ItemCollection.Load("Shelf")!.Select(static item => item.GetType()));
+        var types = ItemCollection.Load("Shelf")!.Select(static item => item.GetType());
+        Assert.Equal([typeof(Jar<int>), typeof(Jar<Jam>), typeof(Toy)], types);
     }
 
     private sealed class Numbered(int number) : Item<ItemData> { public int Number => number; }
@@ -108,7 +114,10 @@ public sealed class ItemCollectionTests
         public int Candles { get; set; }
     }
 
-    public sealed class Cake : Item<CakeData> { public object? Filling { get => Data.Filling; set => Data.Filling = value; } }
+    public sealed class Cake : Item<CakeData>
+    {
+        public object? Filling { get => Data.Filling; set => Data.Filling = value; }
+    }
 
     /// <summary>Writes additional data, so that only its own <see cref="Read"/> method can find the end.</summary>
     private sealed class Diary : Item<ItemData>
@@ -145,7 +154,13 @@ public sealed class ItemCollectionTests
     public void Unreadable_items_stay_in_the_file_for_a_later_version_of_the_app()
     {
         using var play = new Play();
-        ItemCollection.Save(new("Bag") { CreateToy("Hat"), new Jar<int> { ID = "Beans", Quantity = 7 }, new Cake { ID = "Pie", Filling = "plums" }, CreateToy("Shoe") });
+        ItemCollection.Save(new("Bag")
+        {
+            CreateToy("Hat"),
+            new Jar<int> { ID = "Beans", Quantity = 7 },
+            new Cake { ID = "Pie", Filling = "plums" },
+            CreateToy("Shoe")
+        });
         // Now the file contains an unknown class, and a text where the class Cake has a number.
         SwapNames(("Jar", "Jug"), ("Filling", "Candles"));
         var bag = ItemCollection.Load("Bag")!;
@@ -164,7 +179,11 @@ public sealed class ItemCollectionTests
             play.Restart();
             var path = ItemCollection.GetFilePath("Bag");
             var text = Encoding.Latin1.GetString(File.ReadAllBytes(path));
-            foreach (var (one, other) in names) text = string.Join(one, text.Split(other).Select(part => part.Replace(one, other)));
+            foreach (var (one, other) in names)
+            {
+                var parts = text.Split(other).Select(part => part.Replace(one, other));
+                text = string.Join(one, parts);
+            }
             foreach (var file in (string[])[path, path + ".backup"]) File.WriteAllBytes(file, Encoding.Latin1.GetBytes(text));
         }
     }

@@ -44,8 +44,12 @@ public abstract class ScriptedService : AdWrapper
             }
         }
 
-        private bool? Next() => ((ScriptedService)Service!.Advertisement).Script.TryDequeue(out char result) && result != '-'
-            ? result == 'f' ? throw new InvalidOperationException("on purpose") : result == 'y' : null;
+        private bool? Next()
+        {
+            if (!((ScriptedService)Service!.Advertisement).Script.TryDequeue(out char result)) return null;
+            if (result == 'f') throw new InvalidOperationException("on purpose");
+            return result == '-' ? null : result == 'y';
+        }
     }
 
     public override AdWrapperConfiguration GetWrapperConfiguration()
@@ -200,7 +204,8 @@ public sealed class AdvertisementTests : IDisposable
         var replacedHandler = Objects.FindActive<AdHandler>().Single();
         AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
         _fixture.Play.Step(2);
-        if (isSuccess) replacedHandler.CacheSuccess("");                // ignored: the request for the location has replaced this handler
+        // Ignored: the request for the location has replaced this handler.
+        if (isSuccess) replacedHandler.CacheSuccess("");
         else replacedHandler.CacheFailed("");
         service.PreloadService(isReady => _events.Add($"in background {isReady}"));
         _fixture.Play.StepFor(5, 0.1f);
@@ -386,7 +391,8 @@ public sealed class AdvertisementTests : IDisposable
         _fixture = new();
         AdvertisementConsole.ToggleGUIConsole(true);
         _fixture.Play.Step();
-        for (int x = 160; x < 1120; x += 12) _fixture.Play.Hand.Tap(new(x, Display.Main.RenderingSize.Y - 140));         // taps all buttons of the console, which are side by side
+        // Taps all buttons of the console, which are side by side.
+        for (int x = 160; x < 1120; x += 12) _fixture.Play.Hand.Tap(new(x, Display.Main.RenderingSize.Y - 140));
         Assert.False(AdvertisementConsole.ShowGUIConsole);
     }
 }

@@ -41,7 +41,8 @@ public sealed class AdvertisementViewTests
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\"}", 0, "P")]
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\"}", 1990, "B")]
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\", \"FilterActions\": {\"EnabledMixedAudienceAgeGate\": {\"Countries\": [\"US\"]}}}", 0, "Q")]
-    public void Ad_warning_view_opens_the_configured_dialog_or_age_gate(string configuration, int birthYear, string expected)
+    public void Ad_warning_view_opens_the_configured_dialog_or_age_gate(
+        string configuration, int birthYear, string expected)
     {
         using var fixture = Begin(configuration);
         if (birthYear > 0) SaveManager.Instance.Save("BIRTHYEAR", birthYear);
@@ -56,7 +57,8 @@ public sealed class AdvertisementViewTests
         using var fixture = Begin("""{"AdvertisementWarningEnabled": true, "AdvertisementWarningShowOnce": true, "WarningViewAction": "AGE_GATE"}""");
         fixture.Trigger("WARN");
         fixture.Settle();
-        var closeGate = (Action<AgeGateChallengeResult>)Kestry.Flow.FlowManager.Instance.CurrentView!.GetParameter(AgeGateParameters.ClosedAction)!;
+        var ageGate = Kestry.Flow.FlowManager.Instance.CurrentView!;
+        var closeGate = (Action<AgeGateChallengeResult>)ageGate.GetParameter(AgeGateParameters.ClosedAction)!;
         fixture.Trigger("CLOSE");
         fixture.Settle();
         fixture.TakeEvents();
@@ -94,7 +96,8 @@ public sealed class AdvertisementViewTests
         using var fixture = Begin("""{"Enabled": true, "ListOfAdServices": ["First"], "CooldownIntervals": {}}""");
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         if (script.Length > 0) AdWrapper.RegisterService<FirstService>("FIRST");
-        foreach (char result in script) ((ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!).Script.Enqueue(result);
+        foreach (char result in script)
+            ((ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!).Script.Enqueue(result);
         fixture.Trigger("INTRO");
         fixture.Play.StepFor(seconds);
         Assert.Equal(expected, OpenView);
@@ -108,7 +111,8 @@ public sealed class AdvertisementViewTests
         AdWrapper.RegisterService<FirstService>("FIRST");
         var visits = "";
         AdvertisementHelper.OnAdSuccess += () => visits += "!";
-        foreach (char result in "yyyy") ((ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!).Script.Enqueue(result);
+        foreach (char result in "yyyy")
+            ((ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!).Script.Enqueue(result);
         for (int visit = 1; visit <= 7; visit++)
         {
             visits += visit;
@@ -127,7 +131,8 @@ public sealed class AdvertisementViewTests
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         AdWrapper.RegisterService<FirstService>("FIRST");
         var service = AdvertisementHelper.GetAdServiceFromName("FIRST")!;
-        ((FirstService)service.Advertisement).Script.Enqueue('y');                 // "y" means that the ad is loaded successfully; the test itself sends all further statuses
+        // "y" means that the ad is loaded successfully; the test itself sends all further statuses.
+        ((FirstService)service.Advertisement).Script.Enqueue('y');
         fixture.Trigger("INTRO");
         fixture.Play.StepFor(1);
         service.Listener.SendServiceStatus(AdvertisementServiceStatus.AdDisplayed);

@@ -14,7 +14,9 @@ public sealed class CrossPromotionConfigurationTests : IDisposable
     private void Begin(string installed = "") => _fixture = new(installed.Split(' '));
 
     private static string[] SplitCodes(string codes) => codes.Split(' ', StringSplitOptions.RemoveEmptyEntries);
-    private static string ToJsonArray(string codes) => "[" + string.Join(", ", SplitCodes(codes).Select(static code => $"\"{code}\"")) + "]";
+
+    private static string ToJsonArray(string codes) =>
+        "[" + string.Join(", ", SplitCodes(codes).Select(static code => $"\"{code}\"")) + "]";
 
     [Theory]
     [InlineData("", "CCO LLO MGA", "", "CCO LLO MGA")]
@@ -23,7 +25,8 @@ public sealed class CrossPromotionConfigurationTests : IDisposable
     [InlineData("LLO", "CCO LLO MGA", """, "ShowInstalledApps": true, "ReprioritizeInstalledApps": false""", "CCO LLO MGA")]
     [InlineData("", "BBA CCO", "", "CCO BBA")]                                        // BBA is always the fifth app, or the last one
     [InlineData("", "BBA CCO LLO MGA PPO TWH", "", "CCO LLO MGA PPO BBA TWH")]
-    public void Installed_apps_are_hidden_in_the_hub_or_moved_to_the_end(string installed, string apps, string more, string expected)
+    public void Installed_apps_are_hidden_in_the_hub_or_moved_to_the_end(
+        string installed, string apps, string more, string expected)
     {
         Begin(installed);
         var campaigns = Read<KestryNetworkHubCampaignConfiguration>($$$"""{"Campaigns": {"Shelf": {"Apps": {{{ToJsonArray(apps)}}}}}{{{more}}}}""");
@@ -92,12 +95,18 @@ public sealed class CrossPromotionConfigurationTests : IDisposable
         Assert.Equal((1, KestryNetworkHubCycle.eType.NoCycle), (button.FetchFromServerInHours, button.CycleType));
         Assert.Equal(["https://toys.example/M.png", "https://toys.example/CCO_icon.png", "https://toys.example/M.png", "https://toys.example/M.png"], button.TextureUris);
         var map = button.GetLocation("Map")!;
-        Assert.Equal((true, new Vector2(2.5f, -10), 0, 10), (map.EnabledForPaidUser, map.ButtonOffsetPercentage, map.ButtonTypes.Count, map.CycleStartDelayInSecs));
-        Assert.Equal((false, Vector2.Zero, "Complex"), (button.GetLocation("Beach")!.EnabledForPaidUser, button.GetLocation("Beach")!.ButtonOffsetPercentage, button.GetLocation("Beach")!.ButtonTypes.Single()));
+        Assert.Equal(
+            (true, new Vector2(2.5f, -10), 0, 10),
+            (map.EnabledForPaidUser, map.ButtonOffsetPercentage, map.ButtonTypes.Count, map.CycleStartDelayInSecs));
+        var beach = button.GetLocation("Beach")!;
+        Assert.Equal(
+            (false, Vector2.Zero, "Complex"),
+            (beach.EnabledForPaidUser, beach.ButtonOffsetPercentage, beach.ButtonTypes.Single()));
         Assert.All(["Room", "Elsewhere", null], location => Assert.Null(button.GetLocation(location)));
         Assert.Equal(2, KestryNetworkHubButtonConfiguration.GetLocationEntries(button.Locations).Count);
         button.LoadFromJsonString("""{"Apps": ["CCO"]}""");
-        Assert.NotEmpty(button.Locations);                   // if the configuration has no locations, the default ones are used: an empty table would remove a visible button
+        // If there are no locations, the default ones are used: an empty table would remove a visible button.
+        Assert.NotEmpty(button.Locations);
         Assert.All(["MainMenu", "InGame", "Map"], location => Assert.Null(button.GetLocation(location)));
     }
 
@@ -106,7 +115,8 @@ public sealed class CrossPromotionConfigurationTests : IDisposable
     [InlineData("", "CCO Unknown CCO LLO MGA", """, "MaxNbIconToShow": 2""", "CCO LLO"), InlineData("", "BBA CCO LLO", "", "CCO LLO BBA")]
     [InlineData("", "CCO LLO MGA", """, "CycleType": "ResumeCycle" """, "MGA CCO LLO"), InlineData("", "CCO LLO MGA", """, "CycleType": "SESSIONCYCLE" """, "LLO MGA CCO")]
     [InlineData("", "", "", ""), InlineData("", "CCO LLO", """, "CycleType": "Sideways" """, "CCO LLO")]
-    public void Tray_order_depends_on_installed_apps_and_the_cycle_type(string installed, string apps, string more, string expected)
+    public void Tray_order_depends_on_installed_apps_and_the_cycle_type(
+        string installed, string apps, string more, string expected)
     {
         Begin(installed);
         SaveManager.Instance.Save("KestryNetworkDrawerAppPosition", 2);

@@ -24,7 +24,8 @@ internal sealed class CrossPromotionFixture : IDisposable
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         DataServerClient.PrewarmInstance();
         KestryInternetReachability.PrewarmInstance();
-        Phone.Current.InstalledPackages = [App.Identifier, .. KestryAndroidPackageIds.All.Where(package => installed.Contains(package.Value)).Select(static package => package.Key)];
+        var installedPackages = KestryAndroidPackageIds.All.Where(package => installed.Contains(package.Value));
+        Phone.Current.InstalledPackages = [App.Identifier, .. installedPackages.Select(static package => package.Key)];
         Resources.Load<KestryNetworkInitializer>("Network")!.Initialize();
         var media = new CrossPromotionService();
         media.Initialize();

@@ -56,7 +56,8 @@ public sealed class CrossPromotionTelemetryTests : IDisposable
         {
             KestryNetworkTelemetry.PostAttributionTokenEvent("token");
             _fixture.Play.Step(3);
-            Assert.Equal(i < 2 ? 0 : 1, _telemetry.Events.Count(static line => line.StartsWith("IdentifySource ", StringComparison.Ordinal)));
+            int events = _telemetry.Events.Count(static line => line.StartsWith("IdentifySource ", StringComparison.Ordinal));
+            Assert.Equal(i < 2 ? 0 : 1, events);
         }
     }
 

@@ -62,7 +62,8 @@ public sealed class CrossPromotionTrayTests : IDisposable
     [InlineData(5, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 2, "TrayOpenFrequency": -3 """, "SHOW")]
     [InlineData(2, """ "TrayOpenFrequency": 0 """, "HIDE_WITHOUT_TRAY_BUTTON"), InlineData(2, """ "Enabled": false """, "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON")]
     [InlineData(9, """ "FrequencyCountType": "GAME_LOOPS", "TrayClosedUntilCount": 4 """, "HIDE_WITH_TRAY_BUTTON"), InlineData(2, """ "SkipUntilSessionCount": 3 """, "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON")]
-    public void Launch_count_and_settings_decide_the_initial_state_of_the_tray(int launches, string location, string state)
+    public void Launch_count_and_settings_decide_the_initial_state_of_the_tray(
+        int launches, string location, string state)
     {
         Begin(launches, location);
         Assert.Equal(state, Drawer.CurrentState.ToString());
@@ -118,8 +119,13 @@ public sealed class CrossPromotionTrayTests : IDisposable
         Assert.Equal(state, Drawer.CurrentState.ToString());
         Assert.Equal((state is "SHOW" or "HIDE_WITH_TRAY_BUTTON", state == "SHOW"), (IsActive("Tab"), Drawer.Controller!.View!.IsTrayOpen));
         Assert.Null(Drawer.Controller.View.Panel!.CurrentAnimation);              // the animation has ended
-        Assert.Equal(events, string.Join(", ", _telemetry.Events.Select(static line => line.Split(' ')).Where(static line => line[0].EndsWith("CrossPromoDrawer"))
-            .Select(static line => line[0].StartsWith("Display") ? "open " + line[2].Split('=')[1] : "close " + line[4].Split('=')[1])));
+        var actualEvents = _telemetry.Events
+            .Select(static line => line.Split(' '))
+            .Where(static line => line[0].EndsWith("CrossPromoDrawer"))
+            .Select(static line => line[0].StartsWith("Display")
+                ? "open " + line[2].Split('=')[1]
+                : "close " + line[4].Split('=')[1]);
+        Assert.Equal(events, string.Join(", ", actualEvents));
     }
 
     [Fact]
@@ -161,7 +167,9 @@ public sealed class CrossPromotionTrayTests : IDisposable
         Assert.Equal((false, true, true, true), (IsActive("Pull"), IsActive("Pulled"), IsActive("CloseFace"), IsActive("Shade")));
         Assert.Equal(-300, tray.FindBelow("Board")!.Position.Y, 0.1f);
         Assert.Equal(new Color(1, 0, 0), tray.FindBelow("Felt")!.Get<Renderer>()!.Material!.Color);
-        Assert.Equal(0.75f * (25 + tray.FindBelow("Word")!.Get<TextMesh>()!.WorldBounds.Size.X), tray.FindBelow("Plate")!.LocalScale.X, 0.1f);      // the factor is 0.75 because the plate's parent is scaled by 4/3
+        float wordWidth = tray.FindBelow("Word")!.Get<TextMesh>()!.WorldBounds.Size.X;
+        // The factor is 0.75 because the plate's parent is scaled by 4/3.
+        Assert.Equal(0.75f * (25 + wordWidth), tray.FindBelow("Plate")!.LocalScale.X, 0.1f);
 
         var item = tray.Object.InChildren<CrossPromoItem>()!;
         Assert.Equal(4, item.Get<Renderer>()!.Material!.MainTexture!.Width);
@@ -207,12 +215,19 @@ public sealed class CrossPromotionTrayTests : IDisposable
         Drawer.Enable("Page");
         Assert.False(IsActive("Tab"));
         _fixture.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["CCO"], "HideTrayIfNoContent": true, "AutoOpenTime": 0, "Locations": {"Page": {"TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9}}}""");
-        foreach (var state in (CrossPromoController.eState[])[CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON, CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON])
+        CrossPromoController.eState[] states =
+        [
+            CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON,
+            CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON
+        ];
+        foreach (var state in states)
         {
             Reconnect();
             Reconnect();
-            Assert.Equal((state, state == CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (Drawer.CurrentState, IsActive("Tab")));
-            _fixture.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount > 0, seconds: 5);         // the icons are loaded after the configuration
+            bool hasTab = state == CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON;
+            Assert.Equal((state, hasTab), (Drawer.CurrentState, IsActive("Tab")));
+            // The icons are loaded after the configuration.
+            _fixture.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount > 0, seconds: 5);
         }
     }
 
@@ -261,14 +276,15 @@ public sealed class CrossPromotionTrayTests : IDisposable
         _fixture.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 2, seconds: 5);
         var item = Objects.FindFirst<CrossPromoItem>()!;
         Texture GetTexture() => item.Get<KUIImage>()!.Sprite!.Texture!;
-        var first = GetTexture();                               // must not be destroyed, because an open age gate may still show it
+        var first = GetTexture();                               // an open age gate may still show it, so it must stay
         foreach (var (apps, icon, width) in (ReadOnlySpan<(string, string, int)>)[("""["CCO"]""", "New", 8), ("[]", "New", 8), ("""["CCO"]""", "CCO_icon", 4)])
         {
             CrossPromotionFixture.Read<KestryNetworkCreativesConfiguration>("{\"Creatives\": {\"CCO\": {\"IconURI\": [{\"URI\": \"" + icon + ".png\"}]}}}");
             _fixture.Write("Configs/KestryNetworkDrawer", $$$"""{"DestroyCrossPromoOnDisable": false, "AppDetails": {{{apps}}}, "AutoOpenTime": 0, "Locations": {"Page": { } }}""");
             Reconnect();
             _fixture.Play.Step(2);
-            Assert.Equal((apps.Length > 2, width, true), (Objects.FindFirst<CrossPromoItem>() == item, GetTexture().Width, first != null));
+            bool isSameItem = Objects.FindFirst<CrossPromoItem>() == item;
+            Assert.Equal((apps.Length > 2, width, true), (isSameItem, GetTexture().Width, first != null));
         }
     }
 
@@ -290,20 +306,27 @@ public sealed class CrossPromotionTrayTests : IDisposable
             scrollRect.Velocity = new(speed, 0);
             _fixture.Play.Step();
             first.Add(row.Child(0).Name);
-            Assert.InRange(Left(row.Child(0)), -1000, 34);                        // the gaps are 10 wide, but up to 34 if there are few items
+            // The gaps are 10 wide, but up to 34 if there are few items.
+            Assert.InRange(Left(row.Child(0)), -1000, 34);
             Assert.InRange(Left(row.Child(count - 1)), 300 - 134, 1000);
         }
         Assert.Equal(count, first.Count);
 
         scrollRect.Velocity = default;
-        var (draggedItem, position) = (row.Children.First(item => Left(item) is > 50 and < 250), Display.Main.RenderingSize / 2);
+        var draggedItem = row.Children.First(item => Left(item) is > 50 and < 250);
+        var position = Display.Main.RenderingSize / 2;
         _fixture.Play.Hand.Press(position);
-        _fixture.Play.Hand.Move(position + new Vector2(20, 0));   // does not scroll yet, because the touch may still be a tap
+        _fixture.Play.Hand.Move(position + new Vector2(20, 0));   // no scrolling yet, because it may still be a tap
         float before = Left(draggedItem) - 20;
-        foreach (int distance in (int[])[60, 100, 60, 0, -60, -100, -140, -180]) _fixture.Play.Hand.Move(position + new Vector2(distance, 0));
+        foreach (int distance in (int[])[60, 100, 60, 0, -60, -100, -140, -180])
+            _fixture.Play.Hand.Move(position + new Vector2(distance, 0));
         Assert.Equal(before - 180, Left(draggedItem), 0.5f);
 
-        float Left(Transform item) => scrollRect.View.ToLocal(((LayoutRect)item).ToWorld(new(((LayoutRect)item).Rect.Min, 0))).X + 150;
+        float Left(Transform item)
+        {
+            var rectangle = (LayoutRect)item;
+            return scrollRect.View.ToLocal(rectangle.ToWorld(new(rectangle.Rect.Min, 0))).X + 150;
+        }
     }
 
     /// <summary>No StoreURL is configured, so store pages cannot open.</summary>
@@ -324,7 +347,11 @@ public sealed class CrossPromotionTrayTests : IDisposable
         _fixture.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["MGA", "CCO", "LLO"]}""");
         Drawer.LoadConfiguration();
         var list = Objects.New("List").Add<CrossPromoScrollData>();
-        foreach (var code in Drawer.Configuration!.AppDetails) Objects.New(code, list.Transform).Add<Kestry.UI.Scrollers.ScrollDataItem>().ItemID = code;
+        foreach (var code in Drawer.Configuration!.AppDetails)
+        {
+            var item = Objects.New(code, list.Transform).Add<Kestry.UI.Scrollers.ScrollDataItem>();
+            item.ItemID = code;
+        }
         list.Initialization(force: true);
         Assert.Equal(Drawer.Configuration.AppDetails, list.ComponentList.Select(static toy => toy.ItemID));
     }
@@ -333,7 +360,8 @@ public sealed class CrossPromotionTrayTests : IDisposable
     public void Open_tray_updates_its_label_when_the_language_changes()
     {
         _fixture.Write("Configs/Localization", """{"SupportedLocales": ["en", "de"], "DefaultLocale": "en"}""");
-        foreach (var (language, text) in (ReadOnlySpan<(string, string)>)[("en", "Ad"), ("de", "Werbung")]) _fixture.Write($"Configs/Localization/{language}/strings", $$"""{"AD_WORD": "{{text}}"}""");
+        foreach (var (language, text) in (ReadOnlySpan<(string, string)>)[("en", "Ad"), ("de", "Werbung")])
+            _fixture.Write($"Configs/Localization/{language}/strings", $$"""{"AD_WORD": "{{text}}"}""");
         var localization = new LocalizationService([]) { Locale = Locale.Parse("en") };
         CoreServices.Set<ILocalizationService>(localization);
         Begin(2, "");
@@ -353,7 +381,8 @@ public sealed class CrossPromotionTrayTests : IDisposable
             Drawer.Enable("Page");
             states.Add(Drawer.CurrentState);
         }
-        Assert.Equal([CrossPromoController.eState.SHOW, .. Enumerable.Repeat(CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, 3)], states);
+        var hidden = Enumerable.Repeat(CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, 3);
+        Assert.Equal([CrossPromoController.eState.SHOW, .. hidden], states);
         var location = Drawer.Configuration!.Locations["Page"];
         Assert.Equal((3, 1), (location.CurrentCountTrayWasAvailable, location.CurrentCountTrayStartedOpen));
     }

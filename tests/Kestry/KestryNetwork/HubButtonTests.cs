@@ -25,7 +25,13 @@ public sealed class HubButtonTests : IDisposable
         WebHosts.Serve("toys.example", Respond);
         var button = KestryNetworkHubButtonManager.Instance;
         button.Initialize(true);
-        foreach (var (configuration, mask, outline) in (ReadOnlySpan<(string, int?, int?)>)[("""{"Mask": "CCO_icon.png"}""", 4, null), ("""{"Mask": "LLO_icon.png", "Outline": "CCO_icon.png"}""", 8, 4), ("""{"Apps": []}""", null, null)])
+        (string, int?, int?)[] cases =
+        [
+            ("""{"Mask": "CCO_icon.png"}""", 4, null),
+            ("""{"Mask": "LLO_icon.png", "Outline": "CCO_icon.png"}""", 8, 4),
+            ("""{"Apps": []}""", null, null)
+        ];
+        foreach (var (configuration, mask, outline) in cases)
         {
             foreach (var app in (string[])["CCO", "LLO"]) KestryNetworkHubAdService.Media!.Download($"https://toys.example/{app}_icon.png");
             _fixture.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 2, seconds: 5);
@@ -68,7 +74,13 @@ public sealed class HubButtonTests : IDisposable
         var button = Objects.Copy(Resources.Load<SceneObject>("Button")!).Get<KestryNetworkHubButton>()!;
         var events = new List<string>();
         button.Service.StatusChanged += status => events.Add($"{status} {button.Button!.IsActive}");
-        button.InitializeButton(KestryNetworkHubButtonConfig.LocationEntry.FromHashtable(new() { ["AppCycleTimeInSecs"] = 2, ["CycleStartDelayInSecs"] = 1, ["ButtonOffsetPercentage"] = "10,0" }), "Map");
+        var settings = new Hashtable
+        {
+            ["AppCycleTimeInSecs"] = 2,
+            ["CycleStartDelayInSecs"] = 1,
+            ["ButtonOffsetPercentage"] = "10,0"
+        };
+        button.InitializeButton(KestryNetworkHubButtonConfig.LocationEntry.FromHashtable(settings), "Map");
         Assert.Equal((180, 30), (button.Transform.LocalPosition.X, button.ButtonColliderWidth));
         _fixture.Play.Step(2);
         events.Clear();

@@ -49,13 +49,23 @@ public sealed class InstallationTests : IDisposable
         _play.Restart();
     }
 
-    private string Events => string.Join(", ", _telemetry.Events.Select(static line => line.Split(' ')[0]).Where(static name => !name.StartsWith("Settings.") && !name.StartsWith('(')));
+    private string Events
+    {
+        get
+        {
+            var names = _telemetry.Events.Select(static line => line.Split(' ')[0]);
+            return string.Join(", ", names.Where(static name => !name.StartsWith("Settings.") && !name.StartsWith('(')));
+        }
+    }
 
     [Fact]
     public void Launches_days_and_months_are_counted_across_sessions()
     {
         var first = Launch();
-        Assert.Equal((1, 1, "2031-01-31", "2031-01-31", null), (first.TotalNbInstall, first.TotalNbLaunch, first.FirstTimeInstallDate, first.InitialInstallDate, first.ReInstallDate));
+        Assert.Equal((1, 1), (first.TotalNbInstall, first.TotalNbLaunch));
+        Assert.Equal(
+            ("2031-01-31", "2031-01-31", null),
+            (first.FirstTimeInstallDate, first.InitialInstallDate, first.ReInstallDate));
         Assert.Equal("FirstInstall, Launch", Events);
         Assert.Contains(_telemetry.Events, static line => line.Contains("launch_from_first_install=true"));
         Assert.Equal(("1", "TRO"), (_telemetry.UserProperties["TOTAL_NB_ACTIVE_DAYS"], _telemetry.UserProperties["LIST_APP_CURRENT"]));
@@ -69,7 +79,7 @@ public sealed class InstallationTests : IDisposable
             _telemetry.UserProperties["TOTAL_NB_SESSIONS_CURRENT_INSTALL"], _telemetry.UserProperties["NB_DAYS_SINCE_LAST_LOGIN"]));
         Quit();
 
-        _now = _now.AddYears(-1);                            // the clock is set back, because it was wrong before or is wrong now
+        _now = _now.AddYears(-1);                            // the clock is set back: it was wrong before, or is now
         Assert.Equal(0, Launch().NbDaysSinceInitialInstall);
         Assert.Equal("0", _telemetry.UserProperties["NB_DAYS_SINCE_LAST_LOGIN"]);
     }
@@ -118,7 +128,8 @@ public sealed class InstallationTests : IDisposable
     {
         foreach (var day in (string[])[firstDay, today])
         {
-            Clock.CalendarSource = () => DateTime.Parse(day + "T12:00Z", null, System.Globalization.DateTimeStyles.AdjustToUniversal);
+            var noon = DateTime.Parse(day + "T12:00Z", null, System.Globalization.DateTimeStyles.AdjustToUniversal);
+            Clock.CalendarSource = () => noon;
             PlayTimeTrackerEvents.Initialize();
         }
         Assert.Equal(months, PlayTimeTrackerEvents.PlayTimeTracking!.Active30DayMonths);
@@ -131,7 +142,13 @@ public sealed class InstallationTests : IDisposable
 
         Launch();
         Assert.Equal("NotInstalled NotInstalled", Reported("BBA"));
-        foreach (var (isInstalled, expected) in (ReadOnlySpan<(bool, string)>)[(true, "2031-02-01 Installed"), (true, "2031-02-01 Installed"), (false, "2031-02-01 2031-02-03"), (false, "2031-02-01 2031-02-03"), (true, "2031-02-05 2031-02-03")])
+        (bool, string)[] days =
+        [
+            (true, "2031-02-01 Installed"), (true, "2031-02-01 Installed"),
+            (false, "2031-02-01 2031-02-03"), (false, "2031-02-01 2031-02-03"),
+            (true, "2031-02-05 2031-02-03")
+        ];
+        foreach (var (isInstalled, expected) in days)
         {
             Quit();
             _now = _now.AddDays(1);

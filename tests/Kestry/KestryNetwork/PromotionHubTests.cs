@@ -27,10 +27,18 @@ public sealed class FakeVideoSection : MoreKestryView
 
 public sealed class PromotionHubTests
 {
-    private static string CamerasOn => string.Join(' ', CameraManager.Instance.RegisteredKeys.Where(static name => CameraManager.Instance[name]!.Enabled));
+    private static string CamerasOn
+    {
+        get
+        {
+            var cameras = CameraManager.Instance;
+            return string.Join(' ', cameras.RegisteredKeys.Where(name => cameras[name]!.Enabled));
+        }
+    }
 
     [Theory, InlineData(1024, 768, "KestryNetworkHub", "HubCamera"), InlineData(768, 1024, null, "MainCamera GUICamera")]
-    public void Hub_camera_renders_the_age_gate_except_in_portrait_mode(int width, int height, string? layer, string camerasDuringGate)
+    public void Hub_camera_renders_the_age_gate_except_in_portrait_mode(
+        int width, int height, string? layer, string camerasDuringGate)
     {
         const string hubTemplate = """
             {"name": "Shelf", "components": [{"type": "KestryNetworkHubMoreKestry", "_layoutContainer": "#Parts", "_hubCamera": "#Eye"}],
@@ -49,7 +57,8 @@ public sealed class PromotionHubTests
         _ = new KestryNetworkHubAdService();
         var hubs = KestryNetworkHubAdService.MoreKestryAdService!;
         var ad = new CachedAd(default, new("Toys")) { Layout = new(eLayout.VideoPopup, ["Film"]) };
-        for (int times = 0; times < 2; times++) hubs.Cache(static _ => { }, ad);       // the second hub replaces the first one
+        // The second hub replaces the first one.
+        for (int times = 0; times < 2; times++) hubs.Cache(static _ => { }, ad);
         fixture.Play.Step(2);
         Assert.True(hubs.Show(ad));
         Assert.Equal(("HubCamera", ClearMode.Color), (CamerasOn, hubs.MoreKestryHub!.HubCamera!.Clear));
@@ -59,8 +68,11 @@ public sealed class PromotionHubTests
         fixture.Settle();
         var ageGate = fixture.Flow.CurrentView!;
         ((Action)ageGate.GetParameter(AgeGateParameters.OpenedAction)!)();
-        Assert.Equal((layer, camerasDuringGate), (((Dictionary<string, object?>)ageGate.GetParameter(AgeGateParameters.ChallengeParameters)!).GetValueOrDefault(AgeGateChallengeParameters.Layer), CamerasOn));
-        ((Action<AgeGateChallengeResult>)ageGate.GetParameter(AgeGateParameters.ClosedAction)!)(AgeGateChallengeResult.Cancelled);
+        var parameters = (Dictionary<string, object?>)ageGate.GetParameter(AgeGateParameters.ChallengeParameters)!;
+        Assert.Equal(layer, parameters.GetValueOrDefault(AgeGateChallengeParameters.Layer));
+        Assert.Equal(camerasDuringGate, CamerasOn);
+        var closeGate = (Action<AgeGateChallengeResult>)ageGate.GetParameter(AgeGateParameters.ClosedAction)!;
+        closeGate(AgeGateChallengeResult.Cancelled);
         Assert.Equal("HubCamera", CamerasOn);
 
         hubs.MoreKestryHub.OnClosePressed();
@@ -89,7 +101,8 @@ public sealed class PromotionHubTests
         Assert.True(hubs.Show(ad));
 
         AgeGateChallengeResult? result = null;
-        Assert.True(new KestryNetworkHubAgeGate().Show(ad, challengeResult => result = challengeResult, hasIcon ? new Texture(4, 4) : null, "Toy"));
+        var icon = hasIcon ? new Texture(4, 4) : null;
+        Assert.True(new KestryNetworkHubAgeGate().Show(ad, challengeResult => result = challengeResult, icon, "Toy"));
         fixture.Settle();
         var ageGate = Objects.FindActive<AgeGateView>().Single().Object.InChildren<Canvas>()!;
         Assert.Contains(Camera.All, camera => camera.CullingMask.Has(ageGate.Object.Layer));
@@ -146,7 +159,8 @@ public sealed class PromotionHubTests
         using var fixture = new FlowFixture(files: new() { ["Prefabs/Hub/Landscape/_16x9/KestryNetworkHubMoreKestry.template"] = HubTemplate("Wide"), ["Prefabs/Hub/Landscape/_4x3/KestryNetworkHubMoreKestry.template"] = HubTemplate("Usual") });
         DataServerClient.IsOffline = true;
         _ = new KestryNetworkHubAdService();
-        KestryNetworkHubAdService.MoreKestryAdService!.Cache(static _ => { }, new CachedAd(new() { Type = kind }, new("Toys")));
+        var ad = new CachedAd(new() { Type = kind }, new("Toys"));
+        KestryNetworkHubAdService.MoreKestryAdService!.Cache(static _ => { }, ad);
         Assert.StartsWith(expected, KestryNetworkHubAdService.MoreKestryAdService.MoreKestryHub!.Name);
     }
 
@@ -185,7 +199,8 @@ public sealed class PromotionHubTests
         DataServerClient.IsOffline = true;
         _ = new KestryNetworkHubAdService();
         var hubs = KestryNetworkHubAdService.MoreKestryAdService!;
-        CachedAd[] ads = [.. ((eLayout[])[eLayout.VideoPopup, eLayout.LargeIcons]).Select(static layout => new CachedAd(default, new("Toys")) { Layout = new(layout, ["Film"]) })];
+        eLayout[] layouts = [eLayout.VideoPopup, eLayout.LargeIcons];
+        var ads = layouts.Select(static layout => new CachedAd(default, new("Toys")) { Layout = new(layout, ["Film"]) }).ToArray();
         foreach (var ad in ads) hubs.Cache(static _ => { }, ad);
         foreach (var ad in ads)
         {

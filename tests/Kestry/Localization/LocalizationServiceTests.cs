@@ -15,7 +15,8 @@ public sealed class LocalizationServiceTests : IDisposable
         _play.Dispose();
     }
 
-    private void Write(string configuration, string supported, string more = "") => _content.Write($"texts/Configs/{configuration}.json", $$"""{"SupportedLocales": [{{supported}}]{{more}}}""");
+    private void Write(string configuration, string supported, string more = "") =>
+        _content.Write($"texts/Configs/{configuration}.json", $$"""{"SupportedLocales": [{{supported}}]{{more}}}""");
 
     private static LocalizationService Start(string systemLocale, params LocalizedFont[] fonts)
     {

@@ -34,8 +34,10 @@ public sealed class TextProcessorTests
     };
 
     [Theory, MemberData(nameof(Hindi))]
-    public void Hindi_text_is_converted_to_the_glyph_codes_of_its_legacy_font(string text, string glyphs) => Assert.Equal(glyphs, new HindiProcessor().Process(text));
+    public void Hindi_text_is_converted_to_the_glyph_codes_of_its_legacy_font(string text, string glyphs) =>
+        Assert.Equal(glyphs, new HindiProcessor().Process(text));
 
     [Fact]
-    public void Hindi_text_can_be_restored_from_legacy_glyph_codes() => Assert.Equal("“मेला” {0}", new HindiProcessor().Revert(new HindiProcessor().Process("\"मेला\" {0}")));
+    public void Hindi_text_can_be_restored_from_legacy_glyph_codes() =>
+        Assert.Equal("“मेला” {0}", new HindiProcessor().Revert(new HindiProcessor().Process("\"मेला\" {0}")));
 }

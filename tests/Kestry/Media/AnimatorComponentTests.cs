@@ -49,7 +49,8 @@ public sealed class AnimatorComponentTests : IDisposable
         var (moment, iterations, looped) = (AnimatorBehaviour.Find<AnimatorMoment>(mill, "creak")!, new List<int>(), 0);
         moment.Triggered += (sender, args) =>
         {
-            Assert.True(args.Animator == mill && args.StateInfo.Is("Turning") && args.StateInfo.NormalizedTime % 1 is >= 0.5f and < 0.6f);
+            Assert.True(args.Animator == mill && args.StateInfo.Is("Turning"));
+            Assert.True(args.StateInfo.NormalizedTime % 1 is >= 0.5f and < 0.6f);
             iterations.Add(sender.Iteration);
         };
         moment.Looped += (_, _) => looped++;
@@ -78,13 +79,26 @@ public sealed class AnimatorComponentTests : IDisposable
     {
         public readonly List<string> Events = [];
 
-        protected override void OnStateEntered(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Events.Add($"{sender.ID} entered");
-        protected override void OnStateExited(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Events.Add($"{sender.ID} left");
-        protected override void OnStateIK(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Events.Add("ik");
-        protected override void OnStateMoved(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Events.Add("moved");
-        protected override void OnStateUpdated(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Events.Add("updated");
-        protected override void OnStateMachineEntered(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args) => Events.Add("group entered");
-        protected override void OnStateMachineExited(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args) => Events.Add("group left");
+        protected override void OnStateEntered(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) =>
+            Events.Add($"{sender.ID} entered");
+
+        protected override void OnStateExited(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) =>
+            Events.Add($"{sender.ID} left");
+
+        protected override void OnStateIK(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) =>
+            Events.Add("ik");
+
+        protected override void OnStateMoved(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) =>
+            Events.Add("moved");
+
+        protected override void OnStateUpdated(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) =>
+            Events.Add("updated");
+
+        protected override void OnStateMachineEntered(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args) =>
+            Events.Add("group entered");
+
+        protected override void OnStateMachineExited(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args) =>
+            Events.Add("group left");
     }
 
     [Fact]
@@ -128,7 +142,8 @@ public sealed class AnimatorComponentTests : IDisposable
             """);
         var bird = New("Bird");
         var (songs, events) = (new HashSet<float>(), new List<string>());
-        foreach (var name in "ABC") Resources.Load<ScriptableAnimatorStateEvent>(name.ToString())!.Invoked += _ => events.Add(name.ToString());
+        foreach (var name in (string[])["A", "B", "C"])
+            Resources.Load<ScriptableAnimatorStateEvent>(name)!.Invoked += _ => events.Add(name);
         for (int i = 0; i < 60; i++)
         {
             bird.SetTrigger("Fly");
@@ -198,7 +213,9 @@ public sealed class AnimatorComponentTests : IDisposable
             """);
         _play.Load("Room");
         var toy = Scene.Active!.Roots.Single();
-        var (animator, overrides, references) = (toy.Get<Animator>()!, toy.Get<AnimatorClipOverrides>()!, toy.Get<OverrideReferences>()!);
+        var animator = toy.Get<Animator>()!;
+        var overrides = toy.Get<AnimatorClipOverrides>()!;
+        var references = toy.Get<OverrideReferences>()!;
         var (a, b) = (references.A, references.B);
 
         Assert.Null(overrides.PopOverrides());

@@ -15,7 +15,10 @@ public sealed class AtlasBuilderTests : IDisposable
 
     public AtlasBuilderTests()
     {
-        foreach (var (name, width, height) in (ReadOnlySpan<(string, int, int)>)[("Icon10", 100, 60), ("Icon9", 40, 120), ("Twin", 100, 60), ("Dot", 8, 8)]) Draw(name, width, height);
+        Draw("Icon10", 100, 60);
+        Draw("Icon9", 40, 120);
+        Draw("Twin", 100, 60);
+        Draw("Dot", 8, 8);
         Directory.CreateDirectory(Path.Combine(_content.Path, "room"));
     }
 
@@ -27,7 +30,11 @@ public sealed class AtlasBuilderTests : IDisposable
     {
         var image = new Texture(width, height);
         for (int y = 4; y < height - 4; y++)
-            for (int x = 4; x < width - 4; x++) image.Pixels[y * width + x] = x < 12 || x >= width - 8 || y < 8 || y >= height - 8 ? s_border : s_center;
+            for (int x = 4; x < width - 4; x++)
+            {
+                bool isBorder = x < 12 || x >= width - 8 || y < 8 || y >= height - 8;
+                image.Pixels[y * width + x] = isBorder ? s_border : s_center;
+            }
         if (width == 8) image.Pixels.Clear();
         File.WriteAllBytes(Path.Combine(_images.FullName, name + ".png"), image.EncodePng());
     }
@@ -66,16 +73,25 @@ public sealed class AtlasBuilderTests : IDisposable
         var atlas = Resources.Load<KestrySpriteAtlasData>("Icons")!;
         Assert.Equal(["Dot", "Icon9", "Icon10", "Twin"], atlas.Sprites);
         float unit = settings.Contains("ScaleFactor") ? 0.5f : 1;
+        (string, int, int)[] icons = [("Icon10", 100, 60), ("Icon9", 40, 120), ("Twin", 100, 60)];
         foreach (var resolution in atlas.Resolutions)
-            foreach (var (name, width, height) in (ReadOnlySpan<(string, int, int)>)[("Icon10", 100, 60), ("Icon9", 40, 120), ("Twin", 100, 60)])
+            foreach (var (name, width, height) in icons)
             {
                 var sprite = resolution.SpriteDataList[name];
                 var largest = atlas.Resolutions[0].Scale;
                 // Two positions on the border, two in the center, and one on the opposite border.
-                foreach (var (x, y, expected) in (ReadOnlySpan<(float, float, Color32)>)[(10, height / 2f, s_border), (width / 2f, 6, s_border), (14, height / 2f, s_center), (width - 10, height - 10, s_center), (width - 6, height / 2f, s_border)])
+                (float, float, Color32)[] points =
+                [
+                    (10, height / 2f, s_border), (width / 2f, 6, s_border),
+                    (14, height / 2f, s_center), (width - 10, height - 10, s_center),
+                    (width - 6, height / 2f, s_border)
+                ];
+                foreach (var (x, y, expected) in points)
                 {
-                    var actual = (Color32)ColorAt(sprite, new Vector2(x - width / 2f, y - height / 2f) / largest * unit);
-                    Assert.True(Math.Abs(actual.R - expected.R) + Math.Abs(actual.B - expected.B) < 40 && actual.A > 230, $"{name} {resolution} at {x}, {y}: {actual}");
+                    var position = new Vector2(x - width / 2f, y - height / 2f) / largest * unit;
+                    var actual = (Color32)ColorAt(sprite, position);
+                    int difference = Math.Abs(actual.R - expected.R) + Math.Abs(actual.B - expected.B);
+                    Assert.True(difference < 40 && actual.A > 230, $"{name} {resolution} at {x}, {y}: {actual}");
                 }
             }
     }

@@ -59,7 +59,8 @@ public sealed class AtlasSpriteTests
     [InlineData(KestrySpriteAnimationWrapMode.Loop, false, "01230123", false)]
     [InlineData(KestrySpriteAnimationWrapMode.PingPongOnce, false, "01232100", true)]
     [InlineData(KestrySpriteAnimationWrapMode.Single, false, "00", true)]
-    public void Sprite_animation_shows_its_frames_in_the_order_of_its_wrap_mode(KestrySpriteAnimationWrapMode mode, bool isReversed, string frames, bool ends)
+    public void Sprite_animation_shows_its_frames_in_the_order_of_its_wrap_mode(
+        KestrySpriteAnimationWrapMode mode, bool isReversed, string frames, bool ends)
     {
         using var play = new Play();
         using var content = Atlas(4);
@@ -102,7 +103,8 @@ public sealed class AtlasSpriteTests
         foreach (var each in (KestrySpriteAnimationWrapMode[])[mode, KestrySpriteAnimationWrapMode.PingPongOnce])
         {
             data.AnimationClips.Add(new() { FPS = 10, CurrentWrapMode = each });
-            for (int i = 0; i < 4; i++) data.AnimationClips[^1].ClipFrames.Add(new(sprite.AtlasData!, i) { TriggerEvent = true });
+            for (int i = 0; i < 4; i++)
+                data.AnimationClips[^1].ClipFrames.Add(new(sprite.AtlasData!, i) { TriggerEvent = true });
         }
         sprite.AnimationData = data;
         for (int next = -1; next <= 1; next += 2)
@@ -110,7 +112,11 @@ public sealed class AtlasSpriteTests
                 foreach (bool isReversed in (bool[])[false, true])
                 {
                     var events = new List<string>();
-                    void OnFrame(KestryAnimatedSprite _, KestrySpriteAnimationClip clip, KestrySpriteAnimationFrame frame, int number)
+                    void OnFrame(
+                        KestryAnimatedSprite _,
+                        KestrySpriteAnimationClip clip,
+                        KestrySpriteAnimationFrame frame,
+                        int number)
                     {
                         events.Add($"{number}");
                         if (number != at || events.Contains("|")) return;
@@ -125,7 +131,7 @@ public sealed class AtlasSpriteTests
                     play.Step(15, 0.1001f);
                     sprite.AnimationEvent -= OnFrame;
                     sprite.AnimationComplete -= OnEnd;
-                    if (!events.Contains("|")) continue;     // the frame with the number "at" was not shown, because the mode Single shows only one frame
+                    if (!events.Contains("|")) continue;     // the frame "at" was not shown: Single shows only one
                     Assert.Equal(next < 0 ? "" : "0 1 2 3 0 1 2 3 0 1 2 3 0 end of 1", string.Join(" ", events.SkipWhile(static what => what != "|").Skip(1)));
                 }
     }
@@ -173,7 +179,8 @@ public sealed class AtlasSpriteTests
         Assert.Equal(new Color32(255, 0, 0, 255), sprite.MeshRenderer.DrawnMesh!.Colors[0]);
         sprite.Alpha = 0;
         Assert.Equal(new Color32(255, 0, 0, 0), sprite.MeshRenderer.DrawnMesh!.Colors[3]);
-        sprite.Unload(resourceUnload: true);                // the material is packaged with the app: there is nothing to release
+        // The material is packaged with the app: there is nothing to release.
+        sprite.Unload(resourceUnload: true);
         sprite.AtlasData = Resources.Load<KestrySpriteAtlasData>("Atlas/Icons");
         var mesh = sprite.SpriteMesh!;
         Objects.DestroyNow(sprite.Object);
@@ -193,8 +200,9 @@ public sealed class AtlasSpriteTests
         sprite.MeshRenderer!.SharedMaterial = grey;
         sprite.CheckForOriginalMaterial();
         sprite.SwitchSprite("1");
-        Assert.Equal((Shader.Grayscale, "Page"), (sprite.MeshRenderer.SharedMaterial!.Shader, sprite.MeshRenderer.SharedMaterial.MainTexture!.Name));
-        Assert.Null(grey.MainTexture);                      // this material has not changed, because other objects may use it
+        var material = sprite.MeshRenderer.SharedMaterial!;
+        Assert.Equal((Shader.Grayscale, "Page"), (material.Shader, material.MainTexture!.Name));
+        Assert.Null(grey.MainTexture);                      // unchanged, because other objects may use this material
         sprite.Rebuild();
         Assert.Equal("Page1", sprite.MeshRenderer.SharedMaterial!.Name);
     }
@@ -240,8 +248,11 @@ public sealed class AtlasSpriteTests
         var handle = new BundleResources(file).GetHandle<SceneObject>("Sign")!;
         if (byHandle) handle.Load();
         play.StepUntil(() => handle.IsLoaded == byHandle);
-        var sprite = (byHandle ? handle.Instantiate()! : Objects.Copy(Bundle.Load(file)!.Load<SceneObject>("Sign")!)).Need<KestrySprite>();
-        Assert.Equal(("1", page, "Atlas/" + page), (sprite.CurrentSprite, sprite.MeshRenderer!.SharedMaterial?.Name, sprite.CurrentSpriteData!.Material));
+        var sign = byHandle ? handle.Instantiate()! : Objects.Copy(Bundle.Load(file)!.Load<SceneObject>("Sign")!);
+        var sprite = sign.Need<KestrySprite>();
+        Assert.Equal(
+            ("1", page, "Atlas/" + page),
+            (sprite.CurrentSprite, sprite.MeshRenderer!.SharedMaterial?.Name, sprite.CurrentSpriteData!.Material));
         Assert.Equal(2, Bundle.Loaded.Single().LoadAtlasData("Icons")!.SpriteCount);
         handle.Dispose();
     }
@@ -253,7 +264,8 @@ public sealed class AtlasSpriteTests
         using var content = Atlas(5);
         var sprite = CreateSprite<KestryAnimationCurveSprite>();
         (sprite.IsAnimatingSpriteId, sprite.IsAnimatingRenderer, sprite.IsAnimatingAlpha) = (true, true, true);
-        foreach (var (number, picture, visible) in (ReadOnlySpan<(float, string, float)>)[(2.5f, "2", 0.5f), (3.5f, "4", 0.49f), (2.6f, "3", 1)])
+        (float, string, float)[] cases = [(2.5f, "2", 0.5f), (3.5f, "4", 0.49f), (2.6f, "3", 1)];
+        foreach (var (number, picture, visible) in cases)
         {
             sprite.AnimationSpriteId = number;
             sprite.IsRendererEnabled = visible;

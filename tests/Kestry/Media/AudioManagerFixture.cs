@@ -53,7 +53,8 @@ internal sealed class AudioManagerFixture : IDisposable
         get
         {
             int level = (int)MathF.Round(Level);
-            return Math.Abs(Level - level) > 0.02f ? $"{Level}" : string.Join(" ", _names.Where((_, i) => (level >> i & 1) == 1));
+            if (Math.Abs(Level - level) > 0.02f) return $"{Level}";
+            return string.Join(" ", _names.Where((_, i) => (level >> i & 1) == 1));
         }
     }
 

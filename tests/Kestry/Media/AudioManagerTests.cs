@@ -125,17 +125,21 @@ public sealed class AudioManagerTests : IDisposable
         Assert.Equal(0.5f * 1 + 0.25f * 2, _fixture.Level, 0.05f);
         _fixture.Wait(1);
         Assert.Equal(0.5f * 2, _fixture.Level, 0.01f);
-        Assert.Equal((null, b, "B"), (Audio.MusicAudioSource1!.Clip, Audio.MusicAudioSource2!.Clip, Audio.PlayingMusicClipName));
+        Assert.Equal(
+            (null, b, "B"),
+            (Audio.MusicAudioSource1!.Clip, Audio.MusicAudioSource2!.Clip, Audio.PlayingMusicClipName));
 
         Audio.MuteMusic();
         Audio.MuteMusic(false);
         _fixture.Wait(0.1f);
-        Assert.Equal(0.5f * 2, _fixture.Level, 0.01f);                                // unmuting restores the volume that was requested for this clip
+        // Unmuting restores the volume that was requested for this clip.
+        Assert.Equal(0.5f * 2, _fixture.Level, 0.01f);
 
         Audio.SetMusicVolume(0.1f);
         Audio.PlayMusic(a);
         _fixture.Wait(0.1f);
-        Assert.InRange(_fixture.Level, 0, 0.1f * 2 + 0.15f);                          // music that fades out does not get louder again
+        // Music that fades out does not get louder again.
+        Assert.InRange(_fixture.Level, 0, 0.1f * 2 + 0.15f);
     }
 
     // The last action stops or lowers the audible clip A. The other clips are silent here.
@@ -350,7 +354,10 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("play 1.5 stop 0.5 playOther 2", "other")]
     public void Looping_effect_plays_until_it_is_stopped(string steps, string expected)
     {
-        AudioClip begin = _fixture.Clip("begin", 1), loop = _fixture.Clip("loop", 0.3f), end = _fixture.Clip("end", 1), other = _fixture.Clip("other", 0.3f);
+        AudioClip begin = _fixture.Clip("begin", 1);
+        AudioClip loop = _fixture.Clip("loop", 0.3f);
+        AudioClip end = _fixture.Clip("end", 1);
+        AudioClip other = _fixture.Clip("other", 0.3f);
         Do(steps, new()
         {
             ["play"] = () => Audio.PlayLoopingSFX("Mill", begin, loop, end, 1, fadeIn: false),
@@ -370,7 +377,9 @@ public sealed class AudioManagerTests : IDisposable
             ["unmute"] = () => Audio.MuteSFX(false)
         });
         Assert.Equal(expected, _fixture.AudibleClips);
-        if (expected.Length == 0 && (steps.Contains("stop") || steps.Contains("fadeOut")) && !steps.EndsWith("pauseAll stop 1")) Assert.False(Audio.IsLoopingSFXPlaying("Mill"));
+        bool isStopped = steps.Contains("stop") || steps.Contains("fadeOut");
+        if (expected.Length == 0 && isStopped && !steps.EndsWith("pauseAll stop 1"))
+            Assert.False(Audio.IsLoopingSFXPlaying("Mill"));
         Assert.Empty(_fixture.Play.LogLines);
     }
 
@@ -448,7 +457,8 @@ public sealed class AudioManagerTests : IDisposable
         Assert.Equal("music", _fixture.AudibleClips);
         PauseManager.Instance.Resume();
         _fixture.Wait(0.1f);
-        Assert.Equal(1 + 2 + 0.6f * 4, _fixture.Level, 0.1f);                          // the fade-in of the looping effect continues where it was paused
+        // The fade-in of the looping effect continues where it was paused.
+        Assert.Equal(1 + 2 + 0.6f * 4, _fixture.Level, 0.1f);
         _fixture.Wait(1);
         Assert.Equal("music effect sea", _fixture.AudibleClips);
     }
@@ -564,7 +574,8 @@ public sealed class AudioManagerTests : IDisposable
 
         Objects.DestroyNow(Audio.Object);
         Assert.True(AudioManager.IsInstanceNull);
-        Assert.Null(AudioManager.Instance);                                           // reading Instance does not create another one
+        // Reading Instance does not create another one.
+        Assert.Null(AudioManager.Instance);
     }
 
     [Fact]

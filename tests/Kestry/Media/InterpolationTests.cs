@@ -10,7 +10,12 @@ public sealed class InterpolationTests : IDisposable
     private readonly SceneObject _toy = Objects.New("Toy");
     private int _completed;
 
-    private InterpolationAnimation Move(Vector3 to, Vector3 angle = default, float seconds = 1, InterpolationEaseInOutType ease = InterpolationEaseInOutType.Linear, bool canPause = true) =>
+    private InterpolationAnimation Move(
+        Vector3 to,
+        Vector3 angle = default,
+        float seconds = 1,
+        InterpolationEaseInOutType ease = InterpolationEaseInOutType.Linear,
+        bool canPause = true) =>
         InterpolateObject(_toy, to, angle, Vector3.One, seconds, ease, moved =>
         {
             Assert.Same(_toy, moved);
@@ -94,8 +99,12 @@ public sealed class InterpolationTests : IDisposable
     public void Camera_animation_changes_the_orthographic_size_and_the_field_of_view()
     {
         var camera = _toy.Add<Camera>();
-        InterpolateCamera(camera, new(0, 2, 0), default, 30, 0.5f, InterpolationEaseInOutType.Quad, _ => _completed++, true).StartAnimation();
+        var animation = InterpolateCamera(
+            camera, new(0, 2, 0), default, 30, 0.5f, InterpolationEaseInOutType.Quad, _ => _completed++, true);
+        animation.StartAnimation();
         _play.StepFor(0.7f);
-        Assert.Equal((30, 30, 2, 1), (camera.OrthographicSize, camera.FieldOfView, _toy.Transform.LocalPosition.Y, _completed));
+        Assert.Equal(
+            (30, 30, 2, 1),
+            (camera.OrthographicSize, camera.FieldOfView, _toy.Transform.LocalPosition.Y, _completed));
     }
 }

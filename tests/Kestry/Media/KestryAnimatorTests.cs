@@ -19,13 +19,24 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         o.SetActive(false);
         _lid = Objects.New("Lid", Objects.New("Root", o.Transform).Transform).Transform;
         var animator = o.Add<Animator>();
-        animator.Controller = new Controller { Name = "Toy", PlaysByName = true, Placeholders = 3, Clips = [.. "ABXYZ".Select(name => Clip(name.ToString()))] };
+        animator.Controller = new Controller
+        {
+            Name = "Toy",
+            PlaysByName = true,
+            Placeholders = 3,
+            Clips = [.. "ABXYZ".Select(name => Clip(name.ToString()))]
+        };
         _toy = o.Add<KestryAnimator>();
         _toy.PlayAutomatically = false;
         _toy.RegisterObserver(this);
     }
 
-    private static Clip Clip(string name, float seconds = 0.5f) => new() { Name = name, Length = seconds, Tracks = [new("Lid", "position", [0, seconds], [default, new(0, 1, 0, 0)])] };
+    private static Clip Clip(string name, float seconds = 0.5f) => new()
+    {
+        Name = name,
+        Length = seconds,
+        Tracks = [new("Lid", "position", [0, seconds], [default, new(0, 1, 0, 0)])]
+    };
 
     private void Begin(params string[] idle)
     {
@@ -37,7 +48,8 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
 
     private Parameters WithCallback(params (AnimationParameters, object?)[] more)
     {
-        var all = new Parameters { [AnimationParameters.ClipEndedCallback] = (Action<string>)(name => _events.Add($"called {name}")) };
+        Action<string> callback = name => _events.Add($"called {name}");
+        var all = new Parameters { [AnimationParameters.ClipEndedCallback] = callback };
         foreach (var (key, value) in more) all[key] = value;
         return all;
     }
@@ -46,7 +58,10 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     {
         if (args is not Notification notification) return;
         Assert.Same(_toy.Object, notification.Args[0]);
-        _events.Add($"{(notification.Key == KestryAnimator.OnPlayAnimation ? "begins" : notification.Key == KestryAnimator.OnAnimationEnded ? "ends" : "is destroyed in")} {notification.Args[1]}");
+        var change = notification.Key == KestryAnimator.OnPlayAnimation ? "begins"
+            : notification.Key == KestryAnimator.OnAnimationEnded ? "ends"
+            : "is destroyed in";
+        _events.Add($"{change} {notification.Args[1]}");
     }
 
     private void Expect(params string[] lines)
@@ -97,7 +112,8 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         _play.StepFor(0.3f);
         Assert.True(high > 0.9f && _lid.LocalPosition.Y < high - 0.3f && _toy.Speed < 0);
         _play.StepFor(0.5f);
-        Assert.InRange(_lid.LocalPosition.Y, 0.3f, 0.9f);   // reversed again at the start of the clip, so the lid is rising
+        // Reversed again at the start of the clip, so the lid is rising.
+        Assert.InRange(_lid.LocalPosition.Y, 0.3f, 0.9f);
         _play.StepUntil(() => _toy.Speed < 0);
         _toy.Play("Y");
         _play.StepFor(1);
@@ -135,7 +151,8 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     {
         _play.ExpectErrors();
         Begin();
-        _toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(static _ => throw new InvalidOperationException("on purpose")) });
+        Action<string> fail = static _ => throw new InvalidOperationException("on purpose");
+        _toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = fail });
         _toy.Play("Y", new() { [AnimationParameters.Queue] = true });
         _play.StepFor(2);
         Expect("begins X", "ends X", "begins Y", "ends Y");
@@ -147,7 +164,8 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     public void Animation_started_by_an_end_callback_is_played_before_idle_animations()
     {
         Begin("A");
-        _toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => _toy.Play("Y", WithCallback())) });
+        Action<string> playNext = _ => _toy.Play("Y", WithCallback());
+        _toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = playNext });
         _events.Clear();
         _play.StepFor(0.6f);
         Expect("ends X", "begins Y");

@@ -12,7 +12,8 @@ public sealed class PackedAtlasTests
     private static readonly string[] s_atlases = ["Icons", "Toys"], s_scales = ["1", "0.5"];
 
     /// <summary>Each texture has a unique size, by which it can be recognised.</summary>
-    private static (int, int) SizeOf(int owner, int atlas, int page, int scale) => (4 + owner, 4 + (atlas * Pages + page) * s_scales.Length + scale);
+    private static (int, int) SizeOf(int owner, int atlas, int page, int scale) =>
+        (4 + owner, 4 + (atlas * Pages + page) * s_scales.Length + scale);
 
     private static void Write(string contentFolder, int owner)
     {
@@ -25,7 +26,8 @@ public sealed class PackedAtlasTests
                 {
                     var (width, height) = SizeOf(owner, atlas, page, scale);
                     File.WriteAllBytes(Path.Combine(folder, $"Picture{page}-{scale}.png"), new Texture(width, height).EncodePng());
-                    File.WriteAllText(Path.Combine(folder, $"Page{page}@{s_scales[scale]}x.asset.json"), $$"""{"type": "Material", "shaderName": "KestrySprite/UnlitBlendColor", "texture": "{{s_atlases[atlas]}}/Picture{{page}}-{{scale}}"}""");
+                    var material = Path.Combine(folder, $"Page{page}@{s_scales[scale]}x.asset.json");
+                    File.WriteAllText(material, $$"""{"type": "Material", "shaderName": "KestrySprite/UnlitBlendColor", "texture": "{{s_atlases[atlas]}}/Picture{{page}}-{{scale}}"}""");
                 }
             var names = string.Join(", ", Enumerable.Range(0, Sprites).Select(static i => $"\"{i}\""));
             var resolutions = s_scales.Select(scale => $$"""
@@ -42,10 +44,15 @@ public sealed class PackedAtlasTests
     }
 
     [Theory, InlineData(0, 10)]
-    public void Sprites_show_images_of_their_own_atlas_in_random_sequences(int from, int count) => Assert.Equal([], Enumerable.Range(from, count).Select(static seed => Run(seed, hasApp: seed % 2 == 0)).OfType<string>());
+    public void Sprites_show_images_of_their_own_atlas_in_random_sequences(int from, int count)
+    {
+        var errors = Enumerable.Range(from, count).Select(static seed => Run(seed, hasApp: seed % 2 == 0));
+        Assert.Equal([], errors.OfType<string>());
+    }
 
     [Fact, Trait("Length", "Trial")]
-    public void Sprites_show_images_of_their_own_atlas_in_400_random_sequences() => Sprites_show_images_of_their_own_atlas_in_random_sequences(0, 400);
+    public void Sprites_show_images_of_their_own_atlas_in_400_random_sequences() =>
+        Sprites_show_images_of_their_own_atlas_in_random_sequences(0, 400);
 
     private static string? Run(int seed, bool hasApp)
     {
@@ -72,10 +79,14 @@ public sealed class PackedAtlasTests
         var steps = new List<string>();
         for (int step = 0; step < 12; step++)
         {
-            int owner = dice.Next(hasApp ? 0 : 1, 3), atlas = dice.Next(2), name = dice.Next(Sprites), index = signs.Count == 0 ? 0 : dice.Next(signs.Count);
+            int owner = dice.Next(hasApp ? 0 : 1, 3);
+            int atlas = dice.Next(2);
+            int name = dice.Next(Sprites);
+            int index = signs.Count == 0 ? 0 : dice.Next(signs.Count);
             if (signs.Count == 0 || dice.Next(4) == 0)
             {
-                var made = Objects.Copy(owner == 0 ? Resources.Load<SceneObject>("Sign")! : bundles[owner - 1].Load<SceneObject>("Sign")!);
+                var template = owner == 0 ? Resources.Load<SceneObject>("Sign") : bundles[owner - 1].Load<SceneObject>("Sign");
+                var made = Objects.Copy(template!);
                 signs.Add((made.Get<KestrySprite>()!, owner, 0, 1));
                 signs.Add((made.Transform.Child(0).Object.Get<KestrySprite>()!, owner, 1, 2));
                 steps.Add($"new sign of {owner}");
@@ -114,12 +125,15 @@ public sealed class PackedAtlasTests
                 var texture = sprite.MeshRenderer.SharedMaterial?.MainTexture;
                 var seen = (texture?.Width ?? 0, texture?.Height ?? 0, sprite.SpriteMesh?.Vertices[^1].Y);
                 var (width, height) = SizeOf(whose, of, shown % Pages, 0);
-                if (seen != (width, height, shown)) return $"seed {seed}: sprite {i} shows {seen} instead of {(width, height, shown)} after {string.Join("; ", steps)}";
+                if (seen == (width, height, shown)) continue;
+                return $"seed {seed}: sprite {i} shows {seen} instead of {(width, height, shown)} after {string.Join("; ", steps)}";
             }
         }
         return null;
 
         KestrySpriteAtlasData Atlas(int owner, int atlas) =>
-            owner == 0 ? Resources.Load<KestrySpriteAtlasData>($"{s_atlases[atlas]}/{s_atlases[atlas]}")! : bundles[owner - 1].Load<KestrySpriteAtlasData>(s_atlases[atlas])!;
+            owner == 0
+                ? Resources.Load<KestrySpriteAtlasData>($"{s_atlases[atlas]}/{s_atlases[atlas]}")!
+                : bundles[owner - 1].Load<KestrySpriteAtlasData>(s_atlases[atlas])!;
     }
 }

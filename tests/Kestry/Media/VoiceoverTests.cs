@@ -27,7 +27,8 @@ public sealed class VoiceoverTests : IDisposable
     public void Dispose() => _fixture.Dispose();
 
     /// <summary>Creates a voiceover with its own clip, which lasts half a second.</summary>
-    private T Create<T>(string name, string settings = "", float seconds = 0.5f, bool hasSound = true) where T : VoiceoverResource
+    private T Create<T>(string name, string settings = "", float seconds = 0.5f, bool hasSound = true)
+        where T : VoiceoverResource
     {
         if (hasSound)
         {
@@ -46,8 +47,14 @@ public sealed class VoiceoverTests : IDisposable
         return made;
     }
 
-    private void Request(string name) => Narrator.Play(_voiceovers[name],
-        _ => _events.Add($"{name} starts"), _ => _events.Add($"{name} ends"), null, null, _ => _events.Add($"{name} is interrupted"), _ => _events.Add($"{name} is ignored"));
+    private void Request(string name) => Narrator.Play(
+        _voiceovers[name],
+        _ => _events.Add($"{name} starts"),
+        _ => _events.Add($"{name} ends"),
+        null,
+        null,
+        _ => _events.Add($"{name} is interrupted"),
+        _ => _events.Add($"{name} is ignored"));
 
     private void Do(string steps)
     {
@@ -114,7 +121,8 @@ public sealed class VoiceoverTests : IDisposable
     [InlineData("Tale 0.2 Patient 0.1 unload 1", "Tale starts")]
     [InlineData("off Late 0.1", "Late starts, Late ends")]
     [InlineData("A 0.2 off 0.1", "A starts, A ends")]
-    public void Requested_voiceovers_are_played_queued_or_ignored_according_to_their_settings(string steps, string expected)
+    public void Requested_voiceovers_are_played_queued_or_ignored_according_to_their_settings(
+        string steps, string expected)
     {
         Create<AddressableVoiceover>("A");
         Create<AddressableVoiceover>("B");
@@ -219,7 +227,12 @@ public sealed class VoiceoverTests : IDisposable
     [Fact]
     public void Sequence_plays_all_its_voiceovers_and_ends_once()
     {
-        var voiceovers = new List<VoiceoverResource?> { Create<AddressableVoiceover>("1st"), Create<AddressableVoiceover>("2nd"), Create<AddressableVoiceover>("3rd") };
+        var voiceovers = new List<VoiceoverResource?>
+        {
+            Create<AddressableVoiceover>("1st"),
+            Create<AddressableVoiceover>("2nd"),
+            Create<AddressableVoiceover>("3rd")
+        };
         voiceovers.Insert(2, voiceovers[0]);
         CreateAsset<VoiceoverSequence>("Story", "\"_disableDuration\": 1").Voiceovers = voiceovers;
         var audible = new List<string>();
@@ -227,14 +240,15 @@ public sealed class VoiceoverTests : IDisposable
         for (int i = 0; i < 23; i++)
         {
             _fixture.Wait(0.1f);
-            if (i == 7) Request("Story");                    // this request is ignored, and does not skip any voiceover of the sequence
+            if (i == 7) Request("Story");                    // is ignored, and skips no voiceover of the sequence
             if (audible.Count == 0 || audible[^1] != _fixture.AudibleClips) audible.Add(_fixture.AudibleClips);
         }
         Assert.Equal(["1st", "2nd", "1st", "3rd", ""], audible);
         Assert.Equal("Story starts, Story starts, Story is ignored, Story starts, Story ends, Story starts, Story starts, Story ends", string.Join(", ", _events));
 
         Do("0.5 Story 0.1");
-        Assert.Equal("", _fixture.AudibleClips);                    // the cooldown lasts for a second after the last voiceover
+        // The cooldown lasts for a second after the last voiceover.
+        Assert.Equal("", _fixture.AudibleClips);
         Do("0.7 Story 0.7 stopCurrent 0.1");
         Assert.Equal("", _fixture.AudibleClips);
     }
@@ -255,7 +269,8 @@ public sealed class VoiceoverTests : IDisposable
     }
 
     [Theory, InlineData(5, 0), InlineData(0.1f, 5), InlineData(0, 5)]
-    public void RandomVoiceover_cooldown_can_block_only_the_voiceover_that_was_chosen(float collectionCooldown, float memberCooldown)
+    public void RandomVoiceover_cooldown_can_block_only_the_voiceover_that_was_chosen(
+        float collectionCooldown, float memberCooldown)
     {
         var any = CreateAsset<RandomVoiceover>("Any", $"\"_disableMode\": \"Individual\", \"_disableDuration\": {collectionCooldown}");
         any.Voiceovers.Add(Create<AddressableVoiceover>("A", $"\"_disableDuration\": {memberCooldown}"));
@@ -297,7 +312,8 @@ public sealed class VoiceoverTests : IDisposable
     [Fact]
     public void Cancelled_sequence_starts_again_from_its_beginning()
     {
-        CreateAsset<VoiceoverSequence>("Tale", "").Voiceovers.AddRange([Create<AddressableVoiceover>("A"), Create<AddressableVoiceover>("B")]);
+        var tale = CreateAsset<VoiceoverSequence>("Tale", "");
+        tale.Voiceovers.AddRange([Create<AddressableVoiceover>("A"), Create<AddressableVoiceover>("B")]);
         Do("Tale 0.7");
         Narrator.CancelAndForget(_voiceovers["Tale"]);
         _events.Clear();
@@ -322,7 +338,10 @@ public sealed class VoiceoverTests : IDisposable
         _fixture.Play.ExpectErrors();
         var line = Create<AddressableVoiceover>("A");
         VoiceoverManager.VoiceoverStarted += Fail;
-        Narrator.Play(line, static _ => throw new InvalidOperationException("start"), static _ => throw new InvalidOperationException("end"));
+        Narrator.Play(
+            line,
+            static _ => throw new InvalidOperationException("start"),
+            static _ => throw new InvalidOperationException("end"));
         Do("A 0.8 A 0.1");
         VoiceoverManager.VoiceoverStarted -= Fail;
         Assert.Equal("A starts, A ends, A starts", string.Join(", ", _events));
@@ -353,7 +372,10 @@ public sealed class VoiceoverTests : IDisposable
         public IReadOnlyList<Locale?>? SupportedLocales => null;
         public Locale? SystemLocale => null;
         public string? FormatCurrency(Locale locale, decimal value) => null;
-        public IReadOnlyList<Locale> GetFallbacks(Locale locale) => locale.ID == "es-MX" ? [locale, Locale.Parse("es")!, Locale.Parse("en")!] : [locale];
+
+        public IReadOnlyList<Locale> GetFallbacks(Locale locale) =>
+            locale.ID == "es-MX" ? [locale, Locale.Parse("es")!, Locale.Parse("en")!] : [locale];
+
         public LocalizedFont? GetFont(Locale locale, Font? font) => null;
         public string? GetText(string key, string? defaultValue) => defaultValue;
     }

@@ -87,7 +87,11 @@ public sealed class AnalyticsTests : IDisposable
         KestryTelemetry.Configuration.IsEventNameCollectionEnabled = true;
         KestryTelemetry.LogEvent("Tap", new() { ["On"] = "Gift" }, ignoreWhitelist: true);
         _play.Step(3);
-        int CountGlyphIndices() => Renderer.All.First(renderer => renderer.IsOverlay && renderer.SortingOrder > 0).DrawnMesh!.PartEnds[^1];
+        int CountGlyphIndices()
+        {
+            var panelRenderer = Renderer.All.First(renderer => renderer.IsOverlay && renderer.SortingOrder > 0);
+            return panelRenderer.DrawnMesh!.PartEnds[^1];
+        }
         int countBefore = CountGlyphIndices();
         void Press(float height) => _play.Hand.Tap(new Vector2(62 + 840, 768 - 84 - height) * 720 / 768);
         Press(289);                                          // shows the parameters of the logged event
@@ -108,7 +112,8 @@ public sealed class AnalyticsTests : IDisposable
     {
         var events = new List<string>();
         KestryTelemetry.AddEventHandler(new EventRecorder(events));
-        Advertisements.AdvertisementConsole.ToggleGUIConsole(true);                // opens a second window, so that the panel is not the only one
+        // Opens a second window, so that the panel is not the only one.
+        Advertisements.AdvertisementConsole.ToggleGUIConsole(true);
         Objects.New("Panel").Add<GuiTelemetryTest>();
         _play.Step(2);
         // The loop taps each button several times. How often depends on the height of the buttons, and therefore on the
@@ -117,7 +122,8 @@ public sealed class AnalyticsTests : IDisposable
         for (int round = 0; round < 2; round++)
             for (int y = 40; y < 280; y += 8) _play.Hand.Tap(new Vector2(100, Display.Main.RenderingSize.Y - y));
         Assert.Contains("GuiTelemetryTest ", events);
-        Assert.Contains(events, static line => int.TryParse(line, out _));                  // the name of a new context is a number
+        // The name of a new context is a number.
+        Assert.Contains(events, static line => int.TryParse(line, out _));
     }
 
     [Fact]
@@ -158,10 +164,11 @@ public sealed class AnalyticsTests : IDisposable
         KestryTelemetry.SetUserProperty("Place", "Town");
         KestryTelemetry.LogEvent("Tap");
         _play.StepFor(6);
-        Assert.Equal((4, false, true), (calls, File.ReadAllLines(file)[^2].Contains("PLACE"), File.ReadAllLines(file)[^1].Contains("Town")));
+        var lines = File.ReadAllLines(file);
+        Assert.Equal((4, false, true), (calls, lines[^2].Contains("PLACE"), lines[^1].Contains("Town")));
 
         var savedFile = Path.Combine(App.PersistentFolder, "Events.json");
-        Assert.False(File.Exists(savedFile));                     // no event is written to disk while the server accepts them
+        Assert.False(File.Exists(savedFile));                     // nothing is saved while the server accepts events
         KestryTelemetry.LogEvent("Tap", new() { ["On"] = "TheWayOut" });
         _play.Restart();
         StartAnalytics();
@@ -177,12 +184,15 @@ public sealed class AnalyticsTests : IDisposable
             _play.Restart();
         }
         var all = File.ReadAllLines(file);
-        Assert.Equal((1, 1, false), (all.Count(static line => line.Contains("TheWayOut")), all.Count(static line => line.Contains("Tunnel")), File.Exists(savedFile)));
+        Assert.Equal((1, 1, false), (CountEvents("TheWayOut"), CountEvents("Tunnel"), File.Exists(savedFile)));
+
+        int CountEvents(string name) => all.Count(line => line.Contains(name));
     }
 
     private sealed class EventRecorder(List<string> events) : IEventHandler
     {
-        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => events.Add($"{name} {parameters?.GetValueOrDefault("InstallReferrer")}");
+        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) =>
+            events.Add($"{name} {parameters?.GetValueOrDefault("InstallReferrer")}");
     }
 
     private sealed class Sdk : IAmplitudeSdk

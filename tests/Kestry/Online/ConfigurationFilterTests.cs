@@ -80,7 +80,8 @@ public sealed class ConfigurationFilterTests : IDisposable
     [InlineData("""{"DateTimeFilter": {"Priority": 1, "Content": [{"Overrides": {"Power": 3}}]}, "RegionFilter": {"Priority": 9, "Content": [{"Countries": ["*"], "Overrides": {"Power": 2}}]}}""", 2)]
     [InlineData("""{"DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}, {"Overrides": {"Power": 4}}]}}""", 4)]
     [InlineData("""{"DateTimeFilter": [{"Overrides": {"Power": 3}}]}""", 3)]
-    public void First_filter_with_the_highest_priority_overrides_the_values(string filters, int power) => Assert.Equal(power, PowerWith(filters));
+    public void First_filter_with_the_highest_priority_overrides_the_values(string filters, int power) =>
+        Assert.Equal(power, PowerWith(filters));
 
     [Theory, InlineData("Kestry.Saving.SaveManager"), InlineData("AnyAllFilter"), InlineData("DateTimeFiltre")]
     public void Filter_name_in_a_document_can_only_refer_to_a_filter_class(string name)

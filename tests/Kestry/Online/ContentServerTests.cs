@@ -43,10 +43,12 @@ public sealed class ContentServerTests : IDisposable
     [InlineData("bytes=2-", null, 206, "obar", "bytes 2-5/6"), InlineData("bytes=1-2", null, 206, "oo", "bytes 1-2/6"), InlineData("bytes=-2", null, 206, "ar", "bytes 4-5/6")]
     [InlineData("bytes=2-", Tag, 206, "obar", "bytes 2-5/6"), InlineData("bytes=2-", "\"of an older version\"", 200, "foobar", null)]
     [InlineData("bytes=6-", null, 416, "", "bytes */6"), InlineData("nonsense", null, 200, "foobar", null)]
-    public void Content_server_supports_range_requests(string range, string? tag, int status, string text, string? contentRange)
+    public void Content_server_supports_range_requests(
+        string range, string? tag, int status, string text, string? contentRange)
     {
         using var request = SendRequest("songs.txt", "GET", tag is null ? [("Range", range)] : [("Range", range), ("If-Range", tag)]);
-        Assert.Equal((status, text, contentRange), ((int)request.Status, request.Handler.Text, request.ResponseHeaders.GetValueOrDefault("Content-Range")));
+        var actualRange = request.ResponseHeaders.GetValueOrDefault("Content-Range");
+        Assert.Equal((status, text, contentRange), ((int)request.Status, request.Handler.Text, actualRange));
     }
 
     [Fact]

@@ -7,6 +7,8 @@ using Kestry.Initialization;
 using Kestry.Networking;
 using Kestry.Saving;
 using Kestry.Serialization.Json;
+using PayloadChange = System.Func<string, object?>;
+using ResponseChange = System.Func<Engine.HostResponse, Engine.HostResponse?>;
 
 namespace Kestry.Tests;
 
@@ -37,7 +39,7 @@ public sealed class BellConfiguration : FilterableConfiguration
 
 public sealed class DataServerClientTests : IDisposable
 {
-    public static readonly TheoryData<string, Func<string, object?>?, Func<HostResponse, HostResponse?>?> InvalidResponses = new()
+    public static readonly TheoryData<string, PayloadChange?, ResponseChange?> InvalidResponses = new()
     {
         { "changed", payload => payload.Replace("\"Power\":2", "\"Power\":9"), null },
         { "no signature", payload => payload.Split('\0')[0], null },
@@ -198,7 +200,8 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Theory, MemberData(nameof(InvalidResponses))]
-    public void Invalid_responses_are_ignored_until_a_valid_one_arrives(string name, Func<string, object?>? payload, Func<HostResponse, HostResponse?>? response)
+    public void Invalid_responses_are_ignored_until_a_valid_one_arrives(
+        string name, PayloadChange? payload, ResponseChange? response)
     {
         _ = name;
         (_server.ChangePayload, _server.ChangeResponse) = (payload, response);
@@ -287,8 +290,15 @@ public sealed class DataServerClientTests : IDisposable
     {
         _content.Write("a/Configs/Bell.json", """{"Tone": "low"}""");
         const string laterDocument = """{"Tone": "high", "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2031 00:00:00", "EndTime": "12/31/2031 00:00:00", "Overrides": {"Tone": "shrill"}}]}}}""";
-        foreach (var (document, month, atStart, tone) in ((string, int, int, int)[])
-            [("""{"Tone": "shrill"}""", 1, 220, 220), ("""{"Tone": "high"}""", 1, 220, 880), ("""{"Tone": "shrill"}""", 1, 880, 880), (laterDocument, 1, 880, 880), (laterDocument, 12, 220, 220)])
+        (string, int, int, int)[] cases =
+        [
+            ("""{"Tone": "shrill"}""", 1, 220, 220),
+            ("""{"Tone": "high"}""", 1, 220, 880),
+            ("""{"Tone": "shrill"}""", 1, 880, 880),
+            (laterDocument, 1, 880, 880),
+            (laterDocument, 12, 220, 220)
+        ];
+        foreach (var (document, month, atStart, tone) in cases)
         {
             Clock.CalendarSource = () => new DateTime(2031, month, 4, 0, 0, 0, DateTimeKind.Utc);
             _server.Documents["Bell"] = document;
@@ -394,7 +404,10 @@ public sealed class DataServerClientTests : IDisposable
         var events = new List<string>();
         foreach (var (name, key) in ((string, string)[])[("first", "Bell"), ("second", "Bell"), ("third", "Drum")])
         {
-            var request = new DataServerRequest(key) { RequestCallback = request => events.Add($"{name} {request.ErrorType}") };
+            var request = new DataServerRequest(key)
+            {
+                RequestCallback = request => events.Add($"{name} {request.ErrorType}")
+            };
             request.Send();
             if (name != "second") request.Cancel();
         }

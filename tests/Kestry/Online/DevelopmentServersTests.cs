@@ -34,7 +34,10 @@ public sealed class DevelopmentServersTests : IDisposable
         var servers = new PublisherServers(Path.Combine(App.UserFolder, "source"));
         var listener = servers.Open();
         DevelopmentServers.Connect();
-        Assert.Equal((listener.Address.AbsoluteUri, servers.Key.ToXmlString(false), false), (OnlineServices.Instance!.ProductionURL, OnlineServices.Instance.PublicKey, IsOffline));
+        var services = OnlineServices.Instance!;
+        Assert.Equal(
+            (listener.Address.AbsoluteUri, servers.Key.ToXmlString(false), false),
+            (services.ProductionURL, services.PublicKey, IsOffline));
         KestryInternetReachability.PrewarmInstance();
         Assert.True(KestryInternetReachability.IsInternetReachable);
         listener.Dispose();

@@ -52,10 +52,15 @@ public sealed class RandomDocumentSyncTests
 
     private static Step CreateStep(Random random)
     {
-        var (key, country, otherCountry, power) = (random.Next(s_keys.Length), s_countries[random.Next(s_countries.Length)], s_countries[random.Next(s_countries.Length)], random.Next(1, 100));
+        int key = random.Next(s_keys.Length);
+        var country = s_countries[random.Next(s_countries.Length)];
+        var otherCountry = s_countries[random.Next(s_countries.Length)];
+        int power = random.Next(1, 100);
         return random.Next(12) switch
         {
-            < 3 => new($"{s_keys[key]}: {power}, in {otherCountry} {power + 100}", simulation => simulation.Server[key] = new(power, otherCountry, power + 100)),
+            < 3 => new(
+                $"{s_keys[key]}: {power}, in {otherCountry} {power + 100}",
+                simulation => simulation.Server[key] = new(power, otherCountry, power + 100)),
             3 => new($"no {s_keys[key]}", simulation => simulation.Server[key] = null),
             < 7 => new($"to {country}", simulation => simulation.Country = country),
             7 => new("offline", static simulation => simulation.IsOnline = false),
@@ -146,7 +151,9 @@ public sealed class RandomDocumentSyncTests
             for (int i = 0; i < tested.Length; i++)
             {
                 int power = _latest[i]?.PowerIn(_reportedCountry) ?? 0;
-                if (tested[i].Power != power || tested[i].RaisedPower != power) Error ??= $"{when}, {s_keys[i]} in {_reportedCountry} is {tested[i].Power}, raised with {tested[i].RaisedPower}, instead of {power}";
+                if (tested[i].Power == power && tested[i].RaisedPower == power) continue;
+                Error ??= $"{when}, {s_keys[i]} in {_reportedCountry} is {tested[i].Power}, "
+                    + $"raised with {tested[i].RaisedPower}, instead of {power}";
             }
         }
 
@@ -170,8 +177,10 @@ public sealed class RandomDocumentSyncTests
     }
 
     [Theory, InlineData(1), InlineData(21)]
-    public void Latest_documents_are_used_in_random_sequences(int seed) => RandomSequences.Run(Enumerable.Range(seed, 10).Select(CreateSteps), FindError);
+    public void Latest_documents_are_used_in_random_sequences(int seed) =>
+        RandomSequences.Run(Enumerable.Range(seed, 10).Select(CreateSteps), FindError);
 
     [Fact, Trait("Length", "Trial")]
-    public void Latest_documents_are_used_in_300_random_sequences() => RandomSequences.Run(Enumerable.Range(1, 300).Select(CreateSteps), FindError);
+    public void Latest_documents_are_used_in_300_random_sequences() =>
+        RandomSequences.Run(Enumerable.Range(1, 300).Select(CreateSteps), FindError);
 }

@@ -11,7 +11,8 @@ public sealed class RemoteConfigurationTests
 {
     [Theory]
     [InlineData("""{"GOOGLEPLAY": "play", "DEFAULT": "any"}""", "play"), InlineData("""{"GOOGLEPLAY": "", "DEFAULT": "any"}""", "any"), InlineData("""{"IOS": "apple"}""", ""), InlineData("""{"Default": "any"}""", "any")]
-    public void Platform_specific_URL_falls_back_to_the_default(string table, string url) => Assert.Equal(url, new PlatformSpecificUrl(table.HashtableFromJson()).Url);
+    public void Platform_specific_URL_falls_back_to_the_default(string table, string url) =>
+        Assert.Equal(url, new PlatformSpecificUrl(table.HashtableFromJson()).Url);
 
     [Fact]
     public void FileManager_finds_the_paths_of_downloadable_files_by_name()
@@ -66,7 +67,9 @@ public sealed class RemoteConfigurationTests
         int updates = 0;
         ConfigurationManager.OnConfigManagerInitialized += () => updates++;
         var manager = ConfigurationManager.Instance;
-        Assert.Equal((true, 7, false, 1), (manager.GetBoolValue("UseMessageBox", false), manager.GetIntValue("Speed", 7), manager.GetBoolValue("Absent", false), updates));
+        Assert.Equal(
+            (true, 7, false, 1),
+            (manager.GetBoolValue("UseMessageBox", false), manager.GetIntValue("Speed", 7), manager.GetBoolValue("Absent", false), updates));
         manager.UseCustomConfigFile(true);
         Assert.False(manager.GetBoolValue("UseMessageBox", false));
         manager.Initialize();

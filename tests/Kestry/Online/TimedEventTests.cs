@@ -13,7 +13,11 @@ public sealed class TimedEventTests : IDisposable
     private TimedEventsManager CreateManager(float threshold = 0)
     {
         var manager = new TimedEventsManager { FlushThreshold = threshold };
-        manager.OnEventEnded += timer => _ended.Add($"{timer.EventName} {timer.AccumulatedTime:F1} {timer.EventId![^2..]} {timer.ParametersString}".Trim());
+        manager.OnEventEnded += timer =>
+        {
+            var text = $"{timer.EventName} {timer.AccumulatedTime:F1} {timer.EventId![^2..]} {timer.ParametersString}";
+            _ended.Add(text.Trim());
+        };
         manager.OnLoadValidationFailed += () => _ended.Add("validation failed");
         return manager;
     }

@@ -29,7 +29,11 @@ public sealed class ValidatedTimeTests : IDisposable
                 if (request.Buffer is not [0x23, ..] || request.Buffer.Length != 48) continue;
                 RequestCount++;
                 var response = new byte[48];
-                if (Now() is { } now) BinaryPrimitives.WriteUInt32BigEndian(response.AsSpan(40), unchecked((uint)(long)(now - new DateTime(1900, 1, 1)).TotalSeconds));
+                if (Now() is { } now)
+                {
+                    double seconds = (now - new DateTime(1900, 1, 1)).TotalSeconds;
+                    BinaryPrimitives.WriteUInt32BigEndian(response.AsSpan(40), unchecked((uint)(long)seconds));
+                }
                 await _socket.SendAsync(response, request.RemoteEndPoint);
             }
         }
@@ -94,7 +98,9 @@ public sealed class ValidatedTimeTests : IDisposable
         SaveManager.PrewarmInstance();
         ValidatedTime.PrewarmInstance();
         _play.StepUntil(() => ValidatedTime.UtcServerTime == s_noon.AddYears(5));
-        foreach (var (now, expected) in ((DateTime, DateTime)[])[(s_noon.AddYears(-1), s_noon.AddYears(5)), (s_noon, s_noon.AddYears(5)), (s_noon, s_noon)])
+        var later = s_noon.AddYears(5);
+        (DateTime, DateTime)[] cases = [(s_noon.AddYears(-1), later), (s_noon, later), (s_noon, s_noon)];
+        foreach (var (now, expected) in cases)
         {
             _server.Now = () => now;
             ValidatedTime.Refresh();

@@ -21,8 +21,13 @@ public sealed class WebViewTests : IDisposable
         _play.Dispose();
     }
 
-    private void Open(string url, string name = "") => NativeWebViewManager.Instance.OpenNativeWebView(url,
-        NativeWebViewOption.OnClose(() => _events.Add(name + "closed")), NativeWebViewOption.OnPageLoad(() => _events.Add(name + "loaded")), NativeWebViewOption.OnTimeout(() => _events.Add(name + "timed out")), null, NativeWebViewOption.SetZoomable(true));
+    private void Open(string url, string name = "") => NativeWebViewManager.Instance.OpenNativeWebView(
+        url,
+        NativeWebViewOption.OnClose(() => _events.Add(name + "closed")),
+        NativeWebViewOption.OnPageLoad(() => _events.Add(name + "loaded")),
+        NativeWebViewOption.OnTimeout(() => _events.Add(name + "timed out")),
+        null,
+        NativeWebViewOption.SetZoomable(true));
 
     [Fact]
     public void UI_and_multi_touch_are_disabled_until_the_page_is_closed()

@@ -28,8 +28,19 @@ public sealed class BenchmarkTests : IDisposable
         _play.Dispose();
     }
 
-    private void WriteScene(string name, params string[] components) => _content.Write($"benchmarks/Scenes/{name}.scene.json",
-        $$"""{"objects": [{"name": "Root"}, {"name": "Benchmark", "components": [{{string.Join(", ", components.Select(type => type.EndsWith("Behaviour") ? $$"""{"type": "{{type}}", "_statistics": "#:FrameRateStatistics"}""" : type == "Camera" ? """{"type": "Camera", "IsMain": true}""" : $$"""{"type": "{{type}}"}"""))}}]}]}""");
+    private void WriteScene(string name, params string[] components)
+    {
+        var parts = string.Join(", ", components.Select(ToJson));
+        _content.Write(
+            $"benchmarks/Scenes/{name}.scene.json",
+            $$"""{"objects": [{"name": "Root"}, {"name": "Benchmark", "components": [{{parts}}]}]}""");
+    }
+
+    private static string ToJson(string type)
+    {
+        if (type.EndsWith("Behaviour")) return $$"""{"type": "{{type}}", "_statistics": "#:FrameRateStatistics"}""";
+        return type == "Camera" ? """{"type": "Camera", "IsMain": true}""" : $$"""{"type": "{{type}}"}""";
+    }
 
     private BenchmarkAsset Add(string type, string fields, string id = "Tested")
     {
@@ -58,15 +69,17 @@ public sealed class BenchmarkTests : IDisposable
         var before = Scene.Active;
         _service.RunAll();
         _play.StepUntil(() => Scene.Active.Name == "VertexCount");
-        _play.Step(10);                                      // the benchmark adds 100 meshes in each frame until the frame rate drops
+        _play.Step(10);                                      // adds 100 meshes in each frame until the frame rate drops
         Assert.Equal(60, FrameLoop.TargetFrameRate);
         _play.StepFor(2, delta: 1 / 30f);
         _play.Step(2);
-        Assert.Equal((1, before, -1, 1), (_completedRuns, Scene.Active, FrameLoop.TargetFrameRate, Scene.Loaded.Count()));
+        Assert.Equal(
+            (1, before, -1, 1),
+            (_completedRuns, Scene.Active, FrameLoop.TargetFrameRate, Scene.Loaded.Count()));
         Assert.Equal(0, (asset.Score - 50 * 300) % (100 * 300));
         Assert.InRange(asset.Score, (50 + 9 * 100) * 300, (50 + 12 * 100) * 300);
 
-        _service.RunAll();                                   // the benchmark already has a score, so its scene is not loaded
+        _service.RunAll();                                   // no scene is loaded, because there is already a score
         Assert.Equal(2, _completedRuns);
     }
 
@@ -78,7 +91,13 @@ public sealed class BenchmarkTests : IDisposable
         _play.StepUntil(() => _completedRuns == 1);
         _play.Load("VertexCount", LoadMode.Additive);
         var behaviour = Objects.FindFirst<VertexCountBenchmarkBehaviour>()!;
-        behaviour.Settings = new() { FillStep = 0, IdleTimeout = 0.5f, Mesh = new Mesh { Vertices = new Vector3[3] }, Material = new Material() };
+        behaviour.Settings = new()
+        {
+            FillStep = 0,
+            IdleTimeout = 0.5f,
+            Mesh = new Mesh { Vertices = new Vector3[3] },
+            Material = new Material()
+        };
         int ended = 0;
         behaviour.Ended += _ => ended++;
         for (int run = 1; run <= 2; run++)
@@ -132,7 +151,9 @@ public sealed class BenchmarkTests : IDisposable
 
         _service.RunAll();
         Assert.Throws<InvalidOperationException>(() => _service.RunAll());
-        _play.StepUntil(() => Objects.FindFirst<VertexCountBenchmarkBehaviour>() is { VertexCount: > 5_000_000 }, seconds: 200);
+        _play.StepUntil(
+            () => Objects.FindFirst<VertexCountBenchmarkBehaviour>() is { VertexCount: > 5_000_000 },
+            seconds: 200);
         Objects.Destroy(Objects.FindFirst<VertexCountBenchmarkBehaviour>()!);
         _play.StepUntil(() => _completedRuns == 1, seconds: 1);
         _play.Step(2);
@@ -171,7 +192,8 @@ public sealed class BenchmarkTests : IDisposable
     [InlineData("4.6 driver 1", "4.6 driver 2", true)]
     [InlineData(null, "4.6 driver 1", true)]                 // the score is from a launch without a window
     [InlineData("4.6 driver 1", null, false)]
-    public void Benchmarks_run_again_after_a_change_of_the_graphics_driver(string? firstVersion, string? version, bool runsAgain)
+    public void Benchmarks_run_again_after_a_change_of_the_graphics_driver(
+        string? firstVersion, string? version, bool runsAgain)
     {
         const string outdatedScore = "1";
         _content.Write("benchmarks/Memory.asset.json", """{"type": "SystemMemoryBenchmarkAsset", "_id": "Memory", "_guid": "Memory"}""");

@@ -28,9 +28,12 @@ public sealed class InternalDeviceTests : IDisposable
         using var publisherKey = RSA.Create(2048);
         using var otherKey = RSA.Create(2048);
         _content.Write("staff/Authentication/Staff.asset.json", new Hashtable { ["type"] = "InternalDeviceSettings", ["PublicKey"] = publisherKey.ToXmlString(false) }.ToJson()!);
-        var request = new CertificateRequest("CN=staff", isForged ? otherKey : publisherKey, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
-        using var certificate = request.CreateSelfSigned(DateTimeOffset.UnixEpoch, DateTimeOffset.UnixEpoch.AddYears(200));
-        File.WriteAllBytes(Path.Combine(Directory.CreateDirectory(Path.Combine(App.PackagedFolder, "Credentials")).FullName, "kestry.p12"), certificate.Export(X509ContentType.Pkcs12, "word"));
+        var signingKey = isForged ? otherKey : publisherKey;
+        var request = new CertificateRequest("CN=staff", signingKey, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+        var begin = DateTimeOffset.UnixEpoch;
+        using var certificate = request.CreateSelfSigned(begin, begin.AddYears(200));
+        var folder = Directory.CreateDirectory(Path.Combine(App.PackagedFolder, "Credentials")).FullName;
+        File.WriteAllBytes(Path.Combine(folder, "kestry.p12"), certificate.Export(X509ContentType.Pkcs12, "word"));
         Phone.Current.InstalledPackages = [AndroidInternalAppAuthenticationService.InternalAppPackageId];
         var service = new AndroidAuthenticationService();
         service.Refresh();
@@ -44,7 +47,8 @@ public sealed class InternalDeviceTests : IDisposable
     }
 
     [Theory, InlineData(200, Reachability.LocalNetwork, true), InlineData(404, Reachability.LocalNetwork, false), InlineData(200, Reachability.Carrier, false)]
-    public void Device_is_internal_if_it_reaches_the_publishers_internal_server(int status, Reachability reachability, bool isInternal)
+    public void Device_is_internal_if_it_reaches_the_publishers_internal_server(
+        int status, Reachability reachability, bool isInternal)
     {
         _content.Write("staff/Authentication/Staff.asset.json", """{"type": "InternalDeviceSettings", "Host": "inside.example"}""");
         App.ReachabilitySource = () => reachability;
@@ -61,7 +65,9 @@ public sealed class InternalDeviceTests : IDisposable
     public void Internal_server_certificate_is_checked_by_its_public_key_only()
     {
         using var key = RSA.Create(1024);
-        using var certificate = new CertificateRequest("CN=inside", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1).CreateSelfSigned(DateTimeOffset.UnixEpoch, DateTimeOffset.UnixEpoch.AddYears(200));
+        var request = new CertificateRequest("CN=inside", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+        var begin = DateTimeOffset.UnixEpoch;
+        using var certificate = request.CreateSelfSigned(begin, begin.AddYears(200));
         var publicKey = Convert.ToHexStringLower(key.ExportRSAPublicKey());
         Assert.Equal(280, publicKey.Length);
         Assert.True(new Authentication.Legacy.CertificateHandler(publicKey).Accepts(certificate.RawData));

@@ -37,7 +37,9 @@ public sealed class PlatformTests : IDisposable
         dialog.AddButton(new(2, null, null));
         dialog.Show();
         _play.Step(2);
-        Assert.Equal(["OK", "Later"], Objects.FindActive<Button>().Where(button => button.Object.InParents<HorizontalLayoutGroup>() != null).Select(button => button.Object.Name));
+        var buttons = Objects.FindActive<Button>()
+            .Where(static button => button.Object.InParents<HorizontalLayoutGroup>() != null);
+        Assert.Equal(["OK", "Later"], buttons.Select(static button => button.Object.Name));
         Assert.True(Play.PointOf(Objects.Find("OK")!).X < Play.PointOf(Objects.Find("Later")!).X);
         _play.Hand.Tap(new(5, 5));
         _play.Tap("OK");
@@ -161,7 +163,9 @@ public sealed class PlatformTests : IDisposable
     [Fact]
     public void Picked_photo_replaces_the_previous_one()
     {
-        var photos = new Queue<string>([Convert.ToBase64String(new Texture(3, 2).EncodePng()), Convert.ToBase64String(new Texture(5, 4).EncodePng()), "", Convert.ToBase64String("no picture"u8)]);
+        var photo = Convert.ToBase64String(new Texture(3, 2).EncodePng());
+        var otherPhoto = Convert.ToBase64String(new Texture(5, 4).EncodePng());
+        var photos = new Queue<string>([photo, otherPhoto, "", Convert.ToBase64String("no picture"u8)]);
         var library = new HardwareService().GetDevice<IPhotoLibrary>()!;
         library.OpenDeviceLibrary();
         Assert.Single(_play.LogLines, static line => line.Contains("no gallery", StringComparison.Ordinal));

@@ -19,11 +19,14 @@ public sealed class UserDataTests : IDisposable
         var id = KestryUserData.Instance.PrivateId;
         Assert.True(Guid.TryParseExact(id, "D", out _));
         Assert.True(KestryUserData.Instance.NewPrivateId);
-        Assert.Equal((id, Id, 1), (Saved(Id), Saved(AndroidUserDataProvider.BackupKeys), GoogleBackupInterop.RequestCount));
+        Assert.Equal(
+            (id, Id, 1),
+            (Saved(Id), Saved(AndroidUserDataProvider.BackupKeys), GoogleBackupInterop.RequestCount));
 
         Preferences.Save();
         Statics.Reset();
-        Assert.Equal((id, false, 0), (KestryUserData.Instance.PrivateId, KestryUserData.Instance.NewPrivateId, GoogleBackupInterop.RequestCount));
+        var data = KestryUserData.Instance;
+        Assert.Equal((id, false, 0), (data.PrivateId, data.NewPrivateId, GoogleBackupInterop.RequestCount));
     }
 
     [Theory]
@@ -61,7 +64,9 @@ public sealed class UserDataTests : IDisposable
         UserDataManager.SaveString("ID", "1");
         UserDataManager.SaveString("ID", "1");
         UserDataManager.SaveString("ID", "2");
-        Assert.Equal(("USER_ID,ID", "Other", 3), (Saved(AndroidUserDataProvider.BackupKeys), Saved(AndroidUserDataProvider.RemovedKeys), GoogleBackupInterop.RequestCount));
+        Assert.Equal("USER_ID,ID", Saved(AndroidUserDataProvider.BackupKeys));
+        Assert.Equal("Other", Saved(AndroidUserDataProvider.RemovedKeys));
+        Assert.Equal(3, GoogleBackupInterop.RequestCount);
     }
 
     [Fact]

@@ -107,7 +107,8 @@ public sealed class RandomRecord(int seed)
         var arguments = Array.ConvertAll(type.GetGenericArguments(), _ => AnyType(depth - 1));
         if (IsDictionary(type)) arguments[0] = Any(s_keyTypes);
         bool canBeNullable = arguments[0].IsValueType && Nullable.GetUnderlyingType(arguments[0]) is null;
-        return type == typeof(Nullable<>) && !canBeNullable ? arguments[0].MakeArrayType() : type.MakeGenericType(arguments);
+        bool isInvalid = type == typeof(Nullable<>) && !canBeNullable;
+        return isInvalid ? arguments[0].MakeArrayType() : type.MakeGenericType(arguments);
     }
 
     private static bool IsDictionary(Type type) => type.IsGenericType && type.Name.Contains("Dictionary");
@@ -116,13 +117,18 @@ public sealed class RandomRecord(int seed)
     {
         bool canBeNull = !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
         if (canBeNull && (depth < 0 || IsOneIn(6))) return null;
-        if (type != typeof(object) && IsOneIn(5) && _created.FindAll(type.IsInstanceOfType) is { Count: > 0 } reusable) return Any(reusable);
+        if (type != typeof(object) && IsOneIn(5))
+        {
+            var reusable = _created.FindAll(type.IsInstanceOfType);
+            if (reusable.Count > 0) return Any(reusable);
+        }
         return CreateNew(type, depth);
     }
 
     private object? CreateNew(Type type, int depth)
     {
-        if (Array.FindAll(s_simpleValues, value => value.GetType() == type) is { Length: > 0 } matching) return Any(matching);
+        var matching = Array.FindAll(s_simpleValues, value => value.GetType() == type);
+        if (matching.Length > 0) return Any(matching);
         if (Nullable.GetUnderlyingType(type) is { } underlying) return CreateNew(underlying, depth);
         if (type == typeof(object)) return CreateAnything(depth);
         if (type.IsInterface) return CreateNew(AnyImplementationOf(type), depth);
@@ -138,8 +144,9 @@ public sealed class RandomRecord(int seed)
 
     private Type AnyImplementationOf(Type interfaceType)
     {
+        bool isList = interfaceType.GetGenericTypeDefinition() == typeof(IReadOnlyList<>);
         var type = IsDictionary(interfaceType) ? typeof(Dictionary<,>)
-            : interfaceType.GetGenericTypeDefinition() == typeof(IReadOnlyList<>) ? Any(typeof(List<>), typeof(ReadOnlyCollection<>))
+            : isList ? Any(typeof(List<>), typeof(ReadOnlyCollection<>))
             : Any(typeof(PublicField<>), typeof(Subclass<>), typeof(ReadOnlyStruct<>));
         return type.MakeGenericType(interfaceType.GetGenericArguments());
     }
@@ -147,7 +154,8 @@ public sealed class RandomRecord(int seed)
     private object CreateDictionary(Type type, int depth)
     {
         var dictionary = (IDictionary)Activator.CreateInstance(type)!;
-        for (int i = _random.Next(4); i > 0; i--) dictionary[CreateNew(type.GetGenericArguments()[0], 0)!] = Create(type.GetGenericArguments()[1], depth - 1);
+        var types = type.GetGenericArguments();
+        for (int i = _random.Next(4); i > 0; i--) dictionary[CreateNew(types[0], 0)!] = Create(types[1], depth - 1);
         return dictionary;
     }
 
@@ -157,7 +165,8 @@ public sealed class RandomRecord(int seed)
         bool isSet = type.IsGenericType && type.GetGenericTypeDefinition() == typeof(HashSet<>);
         var items = (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(element))!;
         for (int i = _random.Next(4); i > 0; i--) items.Add(isSet ? CreateNew(element, 0) : Create(element, depth - 1));
-        return type.IsArray ? items.GetType().GetMethod(nameof(List<>.ToArray))!.Invoke(items, null)! : Activator.CreateInstance(type, items)!;
+        if (!type.IsArray) return Activator.CreateInstance(type, items)!;
+        return items.GetType().GetMethod(nameof(List<>.ToArray))!.Invoke(items, null)!;
     }
 
     private object CreateRecord(Type type, int depth)
@@ -168,8 +177,13 @@ public sealed class RandomRecord(int seed)
         return record;
     }
 
-    private static IEnumerable<FieldInfo> FieldsOf(Type? type) => type is null ? []
-        : type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Concat(FieldsOf(type.BaseType));
+    private static IEnumerable<FieldInfo> FieldsOf(Type? type)
+    {
+        if (type is null) return [];
+        const BindingFlags own = BindingFlags.Instance | BindingFlags.DeclaredOnly;
+        var fields = type.GetFields(own | BindingFlags.Public | BindingFlags.NonPublic);
+        return fields.Concat(FieldsOf(type.BaseType));
+    }
 
     // ---- Comparison ----
 
@@ -183,10 +197,13 @@ public sealed class RandomRecord(int seed)
         if (value is null) return "null";
         if (value is DateTime or DateTimeOffset) return $"{value:O}";
         var type = value.GetType();
-        if (type.Namespace != "Engine" && Array.Exists(s_simpleValues, simple => simple.GetType() == type)) return string.Create(CultureInfo.InvariantCulture, $"{type.Name} {value}");
+        bool isSimple = type.Namespace != "Engine" && Array.Exists(s_simpleValues, simple => simple.GetType() == type);
+        if (isSimple) return string.Create(CultureInfo.InvariantCulture, $"{type.Name} {value}");
         if (described.FindIndex(other => ReferenceEquals(other, value)) is >= 0 and var number) return $"#{number}";
         if (type.Namespace != "System" && value is not ICollection) described.Add(value);
-        var parts = value is IEnumerable all ? all.Cast<object?>() : FieldsOf(type).Select(field => field.GetValue(value));
+        var parts = value is IEnumerable all
+            ? all.Cast<object?>()
+            : FieldsOf(type).Select(field => field.GetValue(value));
         return $"{type}({string.Join(", ", parts.Select(part => Describe(part, described)))})";
     }
 }

@@ -32,12 +32,23 @@ public sealed class RandomSaveSequenceTests
 
     private static Step CreateStep(Random random)
     {
-        var (key, recordKey, type, number) = (s_valueKeys[random.Next(s_valueKeys.Length)], s_recordKeys[random.Next(s_recordKeys.Length)], s_loadedTypes[random.Next(s_loadedTypes.Length)], random.Next(2, 1000));
-        object value = random.Next(4) switch { 0 => number, 1 => number / 8f, 2 => $"no. {number}", _ => 3_000_000_000L + number };
+        var key = s_valueKeys[random.Next(s_valueKeys.Length)];
+        var recordKey = s_recordKeys[random.Next(s_recordKeys.Length)];
+        var type = s_loadedTypes[random.Next(s_loadedTypes.Length)];
+        int number = random.Next(2, 1000);
+        object value = random.Next(4) switch
+        {
+            0 => number,
+            1 => number / 8f,
+            2 => $"no. {number}",
+            _ => 3_000_000_000L + number
+        };
         var secureKeys = s_recordKeys.Where(_ => random.Next(2) == 0).Concat(random.Next(8) == 0 ? ["*"] : []).ToArray();
         return random.Next(26) switch
         {
-            < 4 => new($"save {key} = {value.GetType().Name} {string.Create(CultureInfo.InvariantCulture, $"{value}")}", app => app.Save(key, value)),
+            < 4 => new(
+                $"save {key} = {value.GetType().Name} {string.Create(CultureInfo.InvariantCulture, $"{value}")}",
+                app => app.Save(key, value)),
             < 6 => new($"make {key} secure", _ => SaveManager.Instance.AddEncryptedKey(key)),
             < 9 => new($"load {key} as {type.Name}", _ => Load(key, type)),
             < 13 => new($"save {recordKey} = record {number}", app => app.SaveRecord(recordKey, new RandomRecord(number).Next())),
@@ -56,8 +67,12 @@ public sealed class RandomSaveSequenceTests
     private static void Load(string key, Type type)
     {
         var saves = SaveManager.Instance;
-        _ = type == typeof(float) ? saves.Load(key, 0f) : type == typeof(string) ? saves.Load(key, "") : type == typeof(bool) ? saves.Load(key, false)
-            : type == typeof(long) ? saves.Load(key, 0L) : type == typeof(double) ? saves.Load(key, 0.0) : (object?)saves.Load(key, 0);
+        if (type == typeof(float)) saves.Load(key, 0f);
+        else if (type == typeof(string)) saves.Load(key, "");
+        else if (type == typeof(bool)) saves.Load(key, false);
+        else if (type == typeof(long)) saves.Load(key, 0L);
+        else if (type == typeof(double)) saves.Load(key, 0.0);
+        else saves.Load(key, 0);
     }
 
     private sealed class SimulatedApp(Play play)
@@ -133,7 +148,8 @@ public sealed class RandomSaveSequenceTests
         {
             play.Restart();
             var folder = Path.Combine(App.PersistentFolder, "SaveManager");
-            var files = Directory.Exists(folder) ? Directory.GetFiles(folder).ToDictionary(static file => file, File.ReadAllBytes) : [];
+            var paths = Directory.Exists(folder) ? Directory.GetFiles(folder) : [];
+            var files = paths.ToDictionary(static file => file, File.ReadAllBytes);
             foreach (var file in files.Keys) File.WriteAllText(file, """{"Signed": {"Data": {"Coins": 1}, "Version": 2}, "Signature": "nobody's"}""");
             _service = CreateService(_secureKeys);
             foreach (var key in s_valueKeys) Load(key, typeof(int));
@@ -169,7 +185,13 @@ public sealed class RandomSaveSequenceTests
             {
                 var saves = SaveManager.Instance;
                 var expected = _expectedValues.GetValueOrDefault(key, "nothing");
-                object? loaded = expected switch { int => saves.Load(key, -1), float => saves.Load(key, -1f), long => saves.Load(key, -1L), _ => saves.Load(key, "nothing") };
+                object? loaded = expected switch
+                {
+                    int => saves.Load(key, -1),
+                    float => saves.Load(key, -1f),
+                    long => saves.Load(key, -1L),
+                    _ => saves.Load(key, "nothing")
+                };
                 if (!expected.Equals(loaded)) return $"{key} should be {expected}, but is {loaded}";
             }
             foreach (var key in s_recordKeys)
@@ -183,8 +205,12 @@ public sealed class RandomSaveSequenceTests
 
         private static void SaveAs<T>(SavingService service, string key, T value) => service.Save(key, value);
         private static T? LoadAs<T>(SavingService service, string key) => service.Load<T>(key, default);
-        private static object? Call(string name, Type type, params object[] arguments) =>
-            typeof(SimulatedApp).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, arguments);
+
+        private static object? Call(string name, Type type, params object[] arguments)
+        {
+            var method = typeof(SimulatedApp).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!;
+            return method.MakeGenericMethod(type).Invoke(null, arguments);
+        }
     }
 
     private static string? FindFailure(List<Step> steps)
@@ -212,8 +238,10 @@ public sealed class RandomSaveSequenceTests
     }
 
     [Theory, InlineData(1), InlineData(21)]
-    public void Saved_values_survive_random_restart_and_crash_sequences(int firstSeed) => RandomSequences.Run(Enumerable.Range(firstSeed, 10).Select(CreateSteps), FindFailure);
+    public void Saved_values_survive_random_restart_and_crash_sequences(int firstSeed) =>
+        RandomSequences.Run(Enumerable.Range(firstSeed, 10).Select(CreateSteps), FindFailure);
 
     [Fact, Trait("Length", "Trial")]
-    public void Saved_values_survive_600_random_restart_and_crash_sequences() => RandomSequences.Run(Enumerable.Range(1, 600).Select(CreateSteps), FindFailure);
+    public void Saved_values_survive_600_random_restart_and_crash_sequences() =>
+        RandomSequences.Run(Enumerable.Range(1, 600).Select(CreateSteps), FindFailure);
 }

@@ -28,13 +28,16 @@ public sealed class RecordRoundTripTests
         public List<IItem> Claimed { get; } = [];
         public void ClaimItems(List<IItem> items) => Claimed.AddRange(items);
         public void Reset() { }
-        public List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs) => [.. gifts.Select(static gift => new Gift { Held = gift })];
+
+        public List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs) =>
+            [.. gifts.Select(static gift => new Gift { Held = gift })];
     }
 
     private static SavingService CreateSavingService()
     {
         var saving = new SavingService();
-        saving.AddStorage(SavingInitializer.CreateSecureStorage([.. Enumerable.Range(0, Count).Select(static i => $"Hidden{i}")]));
+        var hiddenKeys = Enumerable.Range(0, Count).Select(static i => $"Hidden{i}");
+        saving.AddStorage(SavingInitializer.CreateSecureStorage([.. hiddenKeys]));
         saving.AddStorage(SavingInitializer.CreatePlayerPrefsStorage());
         return saving;
     }
@@ -52,8 +55,12 @@ public sealed class RecordRoundTripTests
     // Generic, so that each value is saved as its own type, which is only known at run time.
     private static void Save<T>(SavingService saving, string key, T value) => saving.Save(key, value);
     private static T? Load<T>(SavingService saving, string key) => saving.Load<T>(key, default);
-    private static object? Call(string name, Type type, params object[] arguments) =>
-        typeof(RecordRoundTripTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, arguments);
+
+    private static object? Call(string name, Type type, params object[] arguments)
+    {
+        var method = typeof(RecordRoundTripTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!;
+        return method.MakeGenericMethod(type).Invoke(null, arguments);
+    }
 
     [Theory, InlineData(1, "UTC"), InlineData(2, "America/New_York"), InlineData(22, "Asia/Kolkata")]
     public void Random_records_survive_a_restart_in_every_store(int seed, string zone)
@@ -101,9 +108,16 @@ public sealed class RecordRoundTripTests
     }
 
     public static TheoryData<object> UnsupportedObjects => new(
-        new WithoutMatchingMember(1), new Box { Held = new WithoutMatchingMember(1) }, new Box { Held = new Version(1, 2) }, new WithPrivateState().Fill(), new Playlist(),
-        new Hashtable { [1] = "a" }, new Dictionary<string, int> { ["$id"] = 1 }, new Dictionary<Vector2Int, int>().AsReadOnly(),
-        new Dictionary<string, int>(StringComparer.OrdinalIgnoreCase), new HashSet<string>(StringComparer.CurrentCultureIgnoreCase));
+        new WithoutMatchingMember(1),
+        new Box { Held = new WithoutMatchingMember(1) },
+        new Box { Held = new Version(1, 2) },
+        new WithPrivateState().Fill(),
+        new Playlist(),
+        new Hashtable { [1] = "a" },
+        new Dictionary<string, int> { ["$id"] = 1 },
+        new Dictionary<Vector2Int, int>().AsReadOnly(),
+        new Dictionary<string, int>(StringComparer.OrdinalIgnoreCase),
+        new HashSet<string>(StringComparer.CurrentCultureIgnoreCase));
 
     [Theory, MemberData(nameof(UnsupportedObjects))]
     public void Serializer_rejects_objects_that_it_could_not_restore_completely(object value)

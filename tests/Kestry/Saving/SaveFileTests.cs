@@ -70,7 +70,8 @@ public sealed class SaveFileTests
         Assert.Equal((7, 0.1f, false), LoadProgress());
         old = new EncryptedSaveFile("SaveManager", "old");
         old.Load();
-        Assert.Equal((1.5f, 1.5f, date), (new SaveFileFallback().Load("Height", 0f), old.Load("Height", 0f), Storage().Get<DateTime>("Day")));
+        float height = new SaveFileFallback().Load("Height", 0f);
+        Assert.Equal((1.5f, 1.5f, date), (height, old.Load("Height", 0f), Storage().Get<DateTime>("Day")));
 
         static PlayerPrefsStorage Storage() => SavingInitializer.CreatePlayerPrefsStorage();
     }
@@ -201,7 +202,8 @@ public sealed class SaveFileTests
                 int loaded = Next()!.Value;
                 Assert.True(loaded >= safe, $"after {run} kills, only {loaded} of {safe} shimmers are left");
                 safe = Next()!.Value;
-                for (long begin = Stopwatch.GetTimestamp(); !IsHalfWritten(files[run % 3]) && Stopwatch.GetElapsedTime(begin).TotalSeconds < 5;) { }
+                long begin = Stopwatch.GetTimestamp();
+                while (!IsHalfWritten(files[run % 3]) && Stopwatch.GetElapsedTime(begin).TotalSeconds < 5) { }
             }
             finally
             {
@@ -213,7 +215,11 @@ public sealed class SaveFileTests
             int? Next() => process.StandardOutput.ReadLine() is { } line ? int.Parse(line) : null;
         }
 
-        bool IsHalfWritten(string name) => folder.EnumerateFiles(name + "*", SearchOption.AllDirectories).Any(file => file.Exists && file.Length < ContinuousSaveProcess.DiaryLength);
+        bool IsHalfWritten(string name)
+        {
+            var written = folder.EnumerateFiles(name + "*", SearchOption.AllDirectories);
+            return written.Any(file => file.Exists && file.Length < ContinuousSaveProcess.DiaryLength);
+        }
     }
 
     [Fact]
@@ -339,7 +345,9 @@ public sealed class SaveFileTests
         using var play = new Play();
         var preferences = new PlayerPrefsStorage();
         preferences.Load();
-        Assert.Equal((true, true, false), (preferences.IsFirstLaunch, SaveManager.Instance.IsFirstLaunch, Preferences.Has("FirstLaunch")));
+        Assert.Equal(
+            (true, true, false),
+            (preferences.IsFirstLaunch, SaveManager.Instance.IsFirstLaunch, Preferences.Has("FirstLaunch")));
         SaveManager.Instance.Save("FirstLaunch", false);
         preferences.Load();
         Assert.Equal((false, false), (preferences.IsFirstLaunch, SaveManager.Instance.IsFirstLaunch));
@@ -479,7 +487,8 @@ public sealed class SaveFileTests
     {
         using var play = new Play();
         var service = new SavingService();
-        service.AddStorage(Saving.Experimental.Initialization.SavingInitializer.CreateSecureStorage([SavingService.Wildcard]));
+        service.AddStorage(
+            Saving.Experimental.Initialization.SavingInitializer.CreateSecureStorage([SavingService.Wildcard]));
         service.DeleteAll();
         service.Save("Later", 1);
         Assert.Equal(1, service.Load("Later", 0));

@@ -13,10 +13,28 @@ namespace Kestry.Tests;
 public sealed class SavingServiceTests
 {
     public enum Colour { Red, Blue }
-    public sealed class Scores { private int _asked; 
-public List<int> All { get; set; } = []; public int Best => All.Max(); public int Ask() => _asked++ + All.Count; }
+
+    public sealed class Scores
+    {
+        private int _asked;
+
+        public List<int> All { get; set; } = [];
+        public int Best => All.Max();
+        public int Ask() => _asked++ + All.Count;
+    }
+
     public sealed record Player(string Name, string? Town = "Saltmere", int? Stars = 3, Colour? Hat = Colour.Blue);
-    public sealed record Trip(string Name, string Town, List<string> Stops, int[] Days, IReadOnlyList<Seat> Seats, Dictionary<Vector2Int, int> Tickets, IReadOnlyDictionary<int, Seat> Places, string? Guide);
+
+    public sealed record Trip(
+        string Name,
+        string Town,
+        List<string> Stops,
+        int[] Days,
+        IReadOnlyList<Seat> Seats,
+        Dictionary<Vector2Int, int> Tickets,
+        IReadOnlyDictionary<int, Seat> Places,
+        string? Guide);
+
     public record struct Seat(string Name, float Height);
     public readonly record struct Fixed(int X, Colour Colour);
     public sealed record Holder<T>(T Held);
@@ -51,25 +69,35 @@ public List<int> All { get; set; } = []; public int Best => All.Max(); public in
 
     public static TheoryData<object> Values => new(
         true, 'x', (byte)7, -3, 5_000_000_000, ulong.MaxValue, 0.1f, 0.1, 1.5m, "a \"text\"", Colour.Blue, Guid.Parse("0123456789abcdef0123456789abcdef"),
-        new DateTime(2026, 3, 4, 5, 6, 7, 8, DateTimeKind.Utc), new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Unspecified),
+        new DateTime(2026, 3, 4, 5, 6, 7, 8, DateTimeKind.Utc),
+        new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Unspecified),
         new DateTimeOffset(2026, 3, 4, 5, 6, 7, 8, TimeSpan.FromHours(2)), TimeSpan.FromMilliseconds(1234567),
         new Vector3(1, 2.5f, -3), new Quaternion(0.1f, 0.2f, 0.3f, 0.4f), new Color(0.1f, 0.2f, 0.3f, 1),
 
-        new Seat("chair", 0.45f), new Fixed(3, Colour.Blue), new Marked(21), new Purse().Fill(), new Player("Ann"), new Player("Ann", null, null, null),
-        new Holder<int>(5), new Holder<Colour>(Colour.Blue), new Box<Vector3> { Content = Vector3.One }, new Box<object> { Content = (1, "one") },
+        new Seat("chair", 0.45f), new Fixed(3, Colour.Blue), new Marked(21), new Purse().Fill(),
+        new Player("Ann"), new Player("Ann", null, null, null), new Holder<int>(5), new Holder<Colour>(Colour.Blue),
+        new Box<Vector3> { Content = Vector3.One }, new Box<object> { Content = (1, "one") },
         (3, "three"), Tuple.Create(1, "one"), new KeyValuePair<string, int>("a", 1),
 
-        new[] { 1, 2 }, new[,] { { 1, 2 }, { 3, 4 } }, new List<int> { 1 }.AsReadOnly(), ImmutableList.Create(1, 2), new List<Seat> { new("bench", 1) },
-        new List<Box<int>> { new Lid { Content = 3, Weight = 2 } }, new LinkedList<int>([1, 2, 3]), new Queue<int>([1, 2, 3]), new HashSet<string> { "a", "b" }, new SortedSet<int> { 3, 1 },
-        new Dictionary<string, int?> { ["a"] = 1, ["b"] = null }, new SortedDictionary<string, int> { ["b"] = 2, ["a"] = 1 }, new SortedList<int, string> { [2] = "b", [1] = "a" },
-        new Dictionary<Vector2Int, string> { [new(1, 2)] = "a" }, new Dictionary<(int, Colour), List<Seat>> { [(1, Colour.Red)] = [new("bench", 1)] },
+        new[] { 1, 2 }, new[,] { { 1, 2 }, { 3, 4 } }, new List<int> { 1 }.AsReadOnly(), ImmutableList.Create(1, 2),
+        new List<Seat> { new("bench", 1) }, new List<Box<int>> { new Lid { Content = 3, Weight = 2 } },
+        new LinkedList<int>([1, 2, 3]), new Queue<int>([1, 2, 3]),
+        new HashSet<string> { "a", "b" }, new SortedSet<int> { 3, 1 },
+        new Dictionary<string, int?> { ["a"] = 1, ["b"] = null },
+        new SortedDictionary<string, int> { ["b"] = 2, ["a"] = 1 }, new SortedList<int, string> { [2] = "b", [1] = "a" },
+        new Dictionary<Vector2Int, string> { [new(1, 2)] = "a" },
+        new Dictionary<(int, Colour), List<Seat>> { [(1, Colour.Red)] = [new("bench", 1)] },
         """{"b": 1.5, "a": [true, null, "2026-03-04"]}""".HashtableFromJson());
 
     [Theory, MemberData(nameof(Values))]
-    public void Value_of_any_supported_type_survives_saving(object value) => Call(nameof(AssertRoundTrip), value.GetType(), value);
+    public void Value_of_any_supported_type_survives_saving(object value) =>
+        Call(nameof(AssertRoundTrip), value.GetType(), value);
 
-    private static void Call(string name, Type type, params object[] arguments) =>
-        typeof(SavingServiceTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, arguments);
+    private static void Call(string name, Type type, params object[] arguments)
+    {
+        var method = typeof(SavingServiceTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!;
+        method.MakeGenericMethod(type).Invoke(null, arguments);
+    }
 
     [Fact]
     public void Value_survives_saving_as_a_nullable_base_or_interface_type()
@@ -88,12 +116,14 @@ public List<int> All { get; set; } = []; public int Best => All.Max(); public in
         AssertRoundTrip<IReadOnlyList<Colour>>([Colour.Blue, Colour.Red]);
         AssertRoundTrip<IEnumerable<int>>(new List<int> { 1, 2 }.Select(static number => number + 1));
         var serializer = new JsonSerializer();
-        Assert.Equal(["Ann\ufffd"], serializer.FromBytes<string[]>(serializer.ToBytes(new[] { "Ann\ud83d" }))!);          // contains half of a surrogate pair
+        // Contains half of a surrogate pair.
+        Assert.Equal(["Ann\ufffd"], serializer.FromBytes<string[]>(serializer.ToBytes(new[] { "Ann\ud83d" }))!);
         var scores = new Scores();
         Assert.Equal(0, scores.Ask());
         Assert.Empty(serializer.FromBytes<Scores>(serializer.ToBytes(scores))!.All);
         Assert.Equal([3, 2, 1], serializer.FromBytes<Stack<int>>(serializer.ToBytes(new Stack<int>([1, 2, 3])))!);
-        Assert.Equal(7, serializer.FromBytes<Purse>(serializer.ToBytes(new Purse { Opened = static () => { } }.Fill()))!.Coins);
+        var purse = new Purse { Opened = static () => { } }.Fill();
+        Assert.Equal(7, serializer.FromBytes<Purse>(serializer.ToBytes(purse))!.Coins);
     }
 
     [Fact]
@@ -117,7 +147,8 @@ public List<int> All { get; set; } = []; public int Best => All.Max(); public in
     {
         Box<string> star = new() { Content = "Star" }, dot = new() { Content = "Dot" };
         var serializer = new JsonSerializer();
-        var stable = serializer.FromBytes<Stable>(serializer.ToBytes(new Stable { Ponies = { star, dot }, Apples = { [dot] = 2, [star] = 1 } }))!;
+        var saved = new Stable { Ponies = { star, dot }, Apples = { [dot] = 2, [star] = 1 } };
+        var stable = serializer.FromBytes<Stable>(serializer.ToBytes(saved))!;
         Assert.Equal([1, 2], stable.Ponies.Select(pony => stable.Apples[pony]));
     }
 
@@ -163,8 +194,10 @@ public List<int> All { get; set; } = []; public int Best => All.Max(); public in
     public void Object_shared_by_two_fields_is_loaded_after_one_field_was_removed()
     {
         var box = new Box<int> { Content = 5 };
-        var stored = Encoding.UTF8.GetString(new JsonSerializer().ToBytes(new Chest { Old = box, New = box, All = { box, null } }));
-        var later = new JsonSerializer().FromBytes<LaterChest>(Encoding.UTF8.GetBytes(stored.Replace(nameof(Chest), nameof(LaterChest))))!;
+        var chest = new Chest { Old = box, New = box, All = { box, null } };
+        var stored = Encoding.UTF8.GetString(new JsonSerializer().ToBytes(chest));
+        var renamed = stored.Replace(nameof(Chest), nameof(LaterChest));
+        var later = new JsonSerializer().FromBytes<LaterChest>(Encoding.UTF8.GetBytes(renamed))!;
         Assert.Equal(5, later.New!.Content);
         Assert.Equal([later.New, null], later.All);
     }
@@ -181,14 +214,17 @@ public List<int> All { get; set; } = []; public int Best => All.Max(); public in
         Assert.Equal(Guid.Parse("0123456789abcdef0123456789abcdef"), storage.Get<Guid>("Id"));
         Assert.Equal(-1.5E-07, storage.Get<double>("Length"));
 
-        Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // this version of the class has more members than the saved data
+        // This version of the class has more members than the saved data.
+        Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));
         Assert.Equal(1, Read<Wardrobe>("{}").Hats);
         Assert.Equal((42, "cap"), Read<Marked>("""{"_number": 21}""") is var marked ? (marked.Doubled, marked.Hats[0]) : default);
         Assert.Equivalent(new Trip("Home", "", [], [], [], [], new Dictionary<int, Seat>(), null), Read<Trip>("""{"Name": "Home", "Days": null}"""), strict: true);
         Assert.Null(Read<Holder<string?>>("""{"Held": null}""")!.Held);               // null is kept: the type argument may be nullable
-        Assert.Equal("", Read<Trip>(Encoding.UTF8.GetString(new JsonSerializer().ToBytes(new Trip(null!, "Bay", null!, [], [], [], new Dictionary<int, Seat>(), null)))).Name);
+        var trip = new Trip(null!, "Bay", null!, [], [], [], new Dictionary<int, Seat>(), null);
+        Assert.Equal("", Read<Trip>(Encoding.UTF8.GetString(new JsonSerializer().ToBytes(trip))).Name);
         // The enum of another version has one more colour.
-        Assert.Equal(new Dictionary<Colour, Box<int>> { [Colour.Blue] = new() { Content = 2 } }.Keys, Read<Dictionary<Colour, Box<int>>>("""{"Purple": {"Content": 1}, "Blue": {"Content": 2}}""").Keys);
+        var boxes = Read<Dictionary<Colour, Box<int>>>("""{"Purple": {"Content": 1}, "Blue": {"Content": 2}}""");
+        Assert.Equal(new Dictionary<Colour, Box<int>> { [Colour.Blue] = new() { Content = 2 } }.Keys, boxes.Keys);
         // Earlier versions saved numbers and dates without their types.
         var any = Read<List<object>>("""{"$id": "1", "$values": [5, "2026-03-04T05:06:07Z", "a text"]}""");
         Assert.Equal([5L, new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), "a text"], any);
@@ -218,7 +254,9 @@ public List<int> All { get; set; } = []; public int Best => All.Max(); public in
         {
             Call(nameof(Save), value.GetType(), service, key, value);
             Assert.Equal((7, 7L, 7f), (service.Load(key, 0), service.Load(key, 0L), service.Load(key, 0f)));
-            Assert.Equal((7.0, 7m, true, "7"), (service.Load(key, 0.0), service.Load(key, 0m), service.Load(key, false), service.Load(key, "")));
+            Assert.Equal(
+                (7.0, 7m, true, "7"),
+                (service.Load(key, 0.0), service.Load(key, 0m), service.Load(key, false), service.Load(key, "")));
         }
         var managerKey = "Own" + key;
         SaveManager.Instance.Save(managerKey, 7);

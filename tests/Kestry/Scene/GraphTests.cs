@@ -15,7 +15,8 @@ public class GraphTests
     [InlineData(TopologyType.Cyclic, CostFunctionType.Equidistance, new float[] { 0, 1, 1, 1, 0, 1, 1, 1, 0 })]
     [InlineData(TopologyType.CyclicDirectional, CostFunctionType.Equidistance, new float[] { 0, 1, 2, 2, 0, 1, 1, 2, 0 })]
     [InlineData(TopologyType.Complete, CostFunctionType.Equidistance, new float[] { 0, 1, 1, 1, 0, 1, 1, 1, 0 })]
-    public void Graph_returns_the_cost_of_the_shortest_path(TopologyType topology, CostFunctionType costs, float[] expected)
+    public void Graph_returns_the_cost_of_the_shortest_path(
+        TopologyType topology, CostFunctionType costs, float[] expected)
     {
         using var play = new Play();
         var graphObject = Objects.New("Graph");

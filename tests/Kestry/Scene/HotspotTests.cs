@@ -84,7 +84,8 @@ public class HotspotTests
     [Theory]
     [InlineData("""{"type": "SphereBoundingVolume", "_radius": 1}""", """{"type": "SphereBoundingVolume", "_radius": 2}""", 2, 2)]
     [InlineData("""{"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 4, 6, 8]}""", """{"type": "SphereBoundingVolume", "_radius": 3}""", 5.385f, 2)]
-    public void RefreshBounds_makes_the_start_area_fit_into_the_enter_area(string enter, string start, float enterRange, float startRange)
+    public void RefreshBounds_makes_the_start_area_fit_into_the_enter_area(
+        string enter, string start, float enterRange, float startRange)
     {
         using var folder = new TestContent();
         folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", $"\"_enterVolume\": {enter}, \"_startVolume\": {start}"));

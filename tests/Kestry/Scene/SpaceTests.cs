@@ -161,7 +161,8 @@ public sealed class SpaceTests : IDisposable
         found.AddAttachment(balloon);
         balloon.Detached += _ => _events.Add("detached");       // must not be raised, because it would unload the asset
         Objects.New("Friend").Add<Anchor>().AddAttachment(balloon);
-        Assert.Null(hand.GetAttachment("Balloon"));          // removing all attachments of the old anchor must not affect the new one
+        // Removing all attachments of the old anchor must not affect the new one.
+        Assert.Null(hand.GetAttachment("Balloon"));
         Assert.Equal("LeftHand+Balloon LeftHand-Balloon", TakeEvents());
     }
 
@@ -173,7 +174,8 @@ public sealed class SpaceTests : IDisposable
         var sky = Objects.New("Sky");
         sky.Add<FarClipPlaneRaycaster>();
         sky.Add<PointerTrigger>().EventMask = PointerTriggerEventFlags.Clicked;
-        sky.Get<PointerTrigger>()!.Clicked += (_, e) => _events.Add($"{e.CurrentRay.WorldPosition.Z:0} {e.CurrentRay.WorldNormal.Z:0}");
+        sky.Get<PointerTrigger>()!.Clicked += (_, e) =>
+            _events.Add($"{e.CurrentRay.WorldPosition.Z:0} {e.CurrentRay.WorldNormal.Z:0}");
         Objects.New("Events").Add<EventSystem>();
         _play.Hand.Tap(new(300, 200));
         Assert.Equal("50 -1", TakeEvents());

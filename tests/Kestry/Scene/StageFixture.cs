@@ -75,7 +75,9 @@ public sealed class StageFixture : IDisposable
 
     public ObjectProxy Proxy(string name) => Objects.Find(name)!.Get<ObjectProxy>()!;
     public SceneObject Instance(string name) => (SceneObject)Proxy(name).AssetInstance!;
-    public bool IsShown(string name) => Proxy(name) is { IsActive: true, AssetInstance: SceneObject { ActiveInHierarchy: true } };
+
+    public bool IsShown(string name) =>
+        Proxy(name) is { IsActive: true, AssetInstance: SceneObject { ActiveInHierarchy: true } };
 
     public SerializableGuid BucketId { get; } = new("bd10c8ab-fa4e-41f0-ab2a-ca8b6a5bd1f4");
 
@@ -89,7 +91,8 @@ public sealed class StageFixture : IDisposable
         Stage.Add(ball);
     }
 
-    public GameObjectProxy? FindAdded() => Stage.Object.AllInChildren<GameObjectProxy>().FirstOrDefault(static proxy => proxy.Name == "Ball");
+    public GameObjectProxy? FindAdded() =>
+        Stage.Object.AllInChildren<GameObjectProxy>().FirstOrDefault(static proxy => proxy.Name == "Ball");
 
     public void Dispose()
     {

@@ -140,8 +140,10 @@ public class StageTests
         bay.Instance("Bucket").Transform.Place(new(95, 0, 3), Maths.FromEuler(0, 90, 0));
         bay.Proxy("Bucket").LoadData();
         bay.Play.Step(5);
-        Assert.Equal((new(97, 0, 0), Vector3.Zero), (bay.Instance("Bucket").Transform.Position, bay.Instance("Bucket").Transform.Euler));
-        Assert.DoesNotContain(bay.Proxy("Bucket").Object, BayTags.Pier);     // while the instance of the bucket is shown, the tag contains the instance and not the proxy
+        var bucket = bay.Instance("Bucket").Transform;
+        Assert.Equal((new(97, 0, 0), Vector3.Zero), (bucket.Position, bucket.Euler));
+        // While the instance of the bucket is shown, the tag contains the instance and not the proxy.
+        Assert.DoesNotContain(bay.Proxy("Bucket").Object, BayTags.Pier);
         bay.Proxy("Bucket").Deactivate();
         Assert.Contains(bay.Proxy("Bucket").Object, BayTags.Pier);
     }
@@ -174,7 +176,7 @@ public class StageTests
         bay.Play.Restart();
 
         bay.Open();
-        bay.AddBall(new(2, 0, 2));                           // added while the saved data of the stage is still being read
+        bay.AddBall(new(2, 0, 2));                           // while the saved data of the stage is still being read
         bay.Play.StepUntil(() => bay.Stage.IsLoaded, seconds: 1);
         bay.Leave();
         bay.Play.Restart();
@@ -188,7 +190,8 @@ public class StageTests
         Objects.Destroy(balls[0].Object);
         bay.Leave();
         bay.Enter();
-        Assert.Equal(new(2, 0, 2), bay.Stage.Object.AllInChildren<GameObjectProxy>().Single(proxy => proxy.Name == "Ball").Transform.Position);
+        var added = bay.Stage.Object.AllInChildren<GameObjectProxy>().Single(proxy => proxy.Name == "Ball");
+        Assert.Equal(new(2, 0, 2), added.Transform.Position);
     }
 
     [Fact]
@@ -269,7 +272,8 @@ public class StageTests
         (server.Responds, int before) = (false, server.RequestCount);
         bay.Play.StepUntil(() => server.RequestCount > before, seconds: 400, delta: 0.25f);
         bay.Play.Step(5);
-        Assert.All(Objects.FindActive<ProxyCullingGroupProbe>(), static probe => Assert.True(probe.Status.IsLoaded));     // loading screens wait for this
+        // Loading screens wait for this.
+        Assert.All(Objects.FindActive<ProxyCullingGroupProbe>(), static probe => Assert.True(probe.Status.IsLoaded));
     }
 
     [Theory, InlineData(1e30f), InlineData(float.NaN), InlineData(5e-20f), InlineData(-1)]
@@ -278,7 +282,8 @@ public class StageTests
         using var bay = new StageFixture();
         var file = ObjectProxyData.GetFilePath(bay.BucketId);
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        File.WriteAllBytes(file, new MessagePackSerializer().ToBytes(new ObjectProxyData { Position = new(95, 0, 0), Scale = new(1, size, 1) }));
+        var data = new ObjectProxyData { Position = new(95, 0, 0), Scale = new(1, size, 1) };
+        File.WriteAllBytes(file, new MessagePackSerializer().ToBytes(data));
         bay.Enter(BayTags.Dunes);
         Assert.Equal((new(98, 0, 0), Vector3.One), (bay.Proxy("Bucket").Transform.Position, bay.Proxy("Bucket").Transform.LocalScale));
     }
@@ -464,7 +469,8 @@ public class StageTests
         // A second transition is refused while the first one is running. The first one is not disturbed, and the
         // callback of the second one is never called.
         screens.IsBusy = true;
-        Assert.Throws<InvalidOperationException>(() => bay.Stage.Transition(BayTags.Pier, () => screens.Calls.Add("elsewhere"), false));
+        Assert.Throws<InvalidOperationException>(() =>
+            bay.Stage.Transition(BayTags.Pier, () => screens.Calls.Add("elsewhere"), false));
         bay.Play.StepUntil(() => screens.Calls.Count == 3, seconds: 1);
         Assert.Equal(["show", "arrived", "hide"], screens.Calls);
         screens.RaiseShown();
@@ -545,7 +551,8 @@ public class StageTests
             bay.Play.StepUntil(() => Objects.FindFirst<StageView>() is { Stage.IsLoaded: true }, seconds: 2);
             Assert.Equal(98 + visit, bay.Instance("Bucket").Transform.Position.X, 0.001);
             bay.Instance("Bucket").Transform.Position += Vector3.UnitX;
-            if (isMapOpen) FlowManager.Instance.TriggerAction("GO_TO_MAP");          // a view below a popup is replaced without being asked to close
+            // A view below a popup is replaced without being asked to close.
+            if (isMapOpen) FlowManager.Instance.TriggerAction("GO_TO_MAP");
             bay.Play.StepUntil(() => !FlowManager.Instance.IsBusy, seconds: 2);
             FlowManager.Instance.TriggerAction("GO_TO_TOWN");
             bay.Play.StepUntil(() => !FlowManager.Instance.IsBusy, seconds: 2);

@@ -63,7 +63,8 @@ public sealed class StageToolsTests
         var renderers = tool.Object.AllInChildren<MeshRenderer>();
         Assert.Equal(3, renderers.Length);
         Assert.Contains(renderers, renderer => ReferenceEquals(renderer.Object, boat));
-        var woodRenderer = renderers.Single(renderer => renderer.SharedMaterial == wood && !ReferenceEquals(renderer.Object, boat));
+        var otherRenderers = renderers.Where(renderer => !ReferenceEquals(renderer.Object, boat));
+        var woodRenderer = otherRenderers.Single(renderer => renderer.SharedMaterial == wood);
         Assert.Equal([0, 1, 0, 2, 3, 2], woodRenderer.DrawnMesh!.Vertices.Select(static vertex => vertex.X));
         tool.DestroyOldMeshObjects();
         Assert.Equal(4, tool.Object.AllInChildren<Transform>(inactive: true).Length);
@@ -72,7 +73,8 @@ public sealed class StageToolsTests
         {
             var piece = Objects.New("Piece", tool.Transform);
             (piece.IsStatic, piece.Transform.Position) = (isStatic, new(x, 0, 0));
-            piece.Add<MeshFilter>().SharedMesh = new Mesh { Vertices = [default, Vector3.UnitX, Vector3.UnitY], Triangles = [0, 2, 1] };
+            var triangle = new Mesh { Vertices = [default, Vector3.UnitX, Vector3.UnitY], Triangles = [0, 2, 1] };
+            piece.Add<MeshFilter>().SharedMesh = triangle;
             piece.Add<MeshRenderer>().SharedMaterial = material;
             return piece;
         }

@@ -60,7 +60,10 @@ public sealed class TriggerTests : IDisposable
 
         _canvas.Hand.Tap(onDrum);
         Assert.Equal("Cover pressed Cover released Cover clicked", TakeEvents());
-        cover.ForwardingEventMask = PointerTriggerEventFlags.Clicked | PointerTriggerEventFlags.DragDetected | PointerTriggerEventFlags.DragStarted | PointerTriggerEventFlags.DragEnded;
+        cover.ForwardingEventMask = PointerTriggerEventFlags.Clicked
+            | PointerTriggerEventFlags.DragDetected
+            | PointerTriggerEventFlags.DragStarted
+            | PointerTriggerEventFlags.DragEnded;
         _canvas.Hand.Tap(onDrum);
         Assert.Equal("Cover pressed Cover released Drum clicked", TakeEvents());
         _canvas.Hand.Tap(beside);

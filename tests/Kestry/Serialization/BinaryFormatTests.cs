@@ -19,7 +19,10 @@ public sealed class BinaryFormatTests
 {
     private readonly Serializer _serializer = new();
 
-    private static string Hex(params object[] parts) => string.Concat(parts.Select(part => part is string text ? Convert.ToHexString(Encoding.ASCII.GetBytes(text)) : ((int)part).ToString("X2")));
+    private static string Hex(params object[] parts) => string.Concat(parts.Select(ToHex));
+
+    private static string ToHex(object part) =>
+        part is string text ? Convert.ToHexString(Encoding.ASCII.GetBytes(text)) : ((int)part).ToString("X2");
 
     public static TheoryData<object, string> Records() => new()
     {
@@ -42,7 +45,8 @@ public sealed class BinaryFormatTests
     public void Record_is_stored_as_the_expected_bytes_and_restored_from_them(object record, string bytes)
     {
         Assert.Equal(bytes, Convert.ToHexString(_serializer.ToBytes(record.GetType(), record)));
-        Assert.Equal(bytes, Convert.ToHexString(_serializer.ToBytes(record.GetType(), _serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));
+        var restored = _serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!;
+        Assert.Equal(bytes, Convert.ToHexString(_serializer.ToBytes(record.GetType(), restored)));
     }
 
     [Theory]
@@ -54,7 +58,8 @@ public sealed class BinaryFormatTests
     public void DateTime_of_any_kind_is_restored_in_every_time_zone(string zone)
     {
         using var timeZone = new TimeZoneScope(zone);
-        DateTime[] times = [.. Enum.GetValues<DateTimeKind>().Select(static kind => new DateTime(639082551671234567, kind))];
+        var kinds = Enum.GetValues<DateTimeKind>();
+        DateTime[] times = [.. kinds.Select(static kind => new DateTime(639082551671234567, kind))];
         var stored = _serializer.ToBytes((times, times.Select(static time => (DateTime?)time).ToList()));
         var (read, nullable) = _serializer.FromBytes<(DateTime[], List<DateTime?>)>(stored);
         Assert.Equal(times.Select(static time => $"{time:O}"), read.Select(static time => $"{time:O}"));
@@ -64,7 +69,8 @@ public sealed class BinaryFormatTests
     [Fact]
     public void Dictionary_with_Vector2Int_keys_can_be_serialized()
     {
-        var beds = _serializer.FromBytes<Dictionary<Vector2Int, string>>(_serializer.ToBytes(new Dictionary<Vector2Int, string> { [new(1, 2)] = "roses" }))!;
+        var stored = _serializer.ToBytes(new Dictionary<Vector2Int, string> { [new(1, 2)] = "roses" });
+        var beds = _serializer.FromBytes<Dictionary<Vector2Int, string>>(stored)!;
         Assert.Equal("roses", beds[new(1, 2)]);
     }
 
@@ -72,14 +78,18 @@ public sealed class BinaryFormatTests
     public void Missing_keys_keep_the_values_from_the_constructor()
     {
         var data = _serializer.FromBytes<ObjectProxyData>([0x80])!;
-        Assert.Equal((new Box(Vector3.Zero, Vector3.One), Vector3.One, true, 0), (data.Bounds, data.Scale, data.SerializeData, data.Tags!.Count));
+        Assert.Equal(
+            (new Box(Vector3.Zero, Vector3.One), Vector3.One, true, 0),
+            (data.Bounds, data.Scale, data.SerializeData, data.Tags!.Count));
         Assert.NotEqual(data.ID, _serializer.FromBytes<ObjectProxyData>([0x80])!.ID);
     }
 
     [Fact]
     public void Keys_are_read_in_any_order_and_unknown_ones_are_skipped()
     {
-        byte[] stored = Convert.FromHexString(Hex(0x84, 0xA4, "Tags", 0x91, 0xA1, "b", 0xA2, "id", 0x81, 0xA1, "x", 0x92, 1, 2, 0xA8, "Position", 0x92, 0x01, 0x02, 0xA4, "Name", 0xA1, "n"));
+        byte[] stored = Convert.FromHexString(Hex(
+            0x84, 0xA4, "Tags", 0x91, 0xA1, "b", 0xA2, "id", 0x81, 0xA1, "x", 0x92, 1, 2,
+            0xA8, "Position", 0x92, 0x01, 0x02, 0xA4, "Name", 0xA1, "n"));
         var data = _serializer.FromBytes<ObjectProxyData>(stored)!;
         Assert.Equal(("n", "b", new Vector3(1, 2, 0)), (data.Name, data.Tags!.Single(), data.Position));
     }
@@ -88,7 +98,8 @@ public sealed class BinaryFormatTests
     [InlineData("81A6426F756E6473C0")]                       // the field "Bounds" contains nil instead of a bounding box
     [InlineData("93010203")]                                 // an array instead of a map
     [InlineData("81A24944")]                                 // truncated
-    public void Invalid_data_throws_an_exception(string bytes) => Assert.ThrowsAny<Exception>(() => _serializer.FromBytes<ObjectProxyData>(Convert.FromHexString(bytes)));
+    public void Invalid_data_throws_an_exception(string bytes) =>
+        Assert.ThrowsAny<Exception>(() => _serializer.FromBytes<ObjectProxyData>(Convert.FromHexString(bytes)));
 
     // A stream of unknown length, which is read in segments.
     private sealed class NonSeekableStream(byte[] bytes) : MemoryStream(bytes)
@@ -99,7 +110,9 @@ public sealed class BinaryFormatTests
     [Fact]
     public void Values_across_the_segment_boundaries_of_a_large_file_are_read_correctly()
     {
-        var stored = _serializer.ToBytes(new StageData { Proxies = [.. Enumerable.Range(0, 3000).Select(i => new ProxyEntry { ProxyObjectType = new('x', i % 50), AssemblyName = "a", ID = "b" })] });
+        static ProxyEntry CreateEntry(int i) => new() { ProxyObjectType = new('x', i % 50), AssemblyName = "a", ID = "b" };
+        var entries = Enumerable.Range(0, 3000).Select(CreateEntry);
+        var stored = _serializer.ToBytes(new StageData { Proxies = [.. entries] });
         Assert.Equal(stored, _serializer.ToBytes(_serializer.ReadObject<StageData>(new NonSeekableStream(stored))!));
     }
 
@@ -111,7 +124,8 @@ public sealed class BinaryFormatTests
     [Fact]
     public void Object_chain_is_restored_and_a_too_long_one_throws()
     {
-        var links = new Serializer(MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(new LinkFormatter())));
+        var resolver = CompositeResolver.Create(new LinkFormatter());
+        var links = new Serializer(MessagePackSerializerOptions.Standard.WithResolver(resolver));
         Assert.NotNull(links.FromBytes<Link>(links.ToBytes(new Link { Next = new() }))!.Next);
         Link chain = new();
         for (int i = 0; i < 1_000_000; i++) chain = new() { Next = chain };
@@ -125,11 +139,18 @@ public sealed class BinaryFormatTests
     public sealed class Lamp
     {
         public int Most { get; set; } = 1;
-        public int Level { get; set => field = value <= Most ? value : throw new ArgumentOutOfRangeException(nameof(value)); }
+
+        public int Level
+        {
+            get;
+            set => field = value <= Most ? value : throw new ArgumentOutOfRangeException(nameof(value));
+        }
     }
 
     [ExcludeFormatterFromSourceGeneratedResolver]
-    public sealed class LampFormatter() : RecordFormatter<Lamp>(new Member<int>("Level", r => r.Level, (r, v) => r.Level = v), new Member<int>("Most", r => r.Most, (r, v) => r.Most = v));
+    public sealed class LampFormatter() : RecordFormatter<Lamp>(
+        new Member<int>("Level", r => r.Level, (r, v) => r.Level = v),
+        new Member<int>("Most", r => r.Most, (r, v) => r.Most = v));
 
     [Fact]
     public void Serializing_throws_if_the_formatter_cannot_read_its_own_output()
@@ -140,7 +161,8 @@ public sealed class BinaryFormatTests
     }
 
     [Fact]
-    public void Reading_a_stored_Tag_without_a_value_throws_an_exception() => Assert.ThrowsAny<Exception>(() => _serializer.FromBytes<Tag>([0x80]));
+    public void Reading_a_stored_Tag_without_a_value_throws_an_exception() =>
+        Assert.ThrowsAny<Exception>(() => _serializer.FromBytes<Tag>([0x80]));
 
     [Fact]
     public void Several_values_of_different_types_can_be_stored_in_one_stream()

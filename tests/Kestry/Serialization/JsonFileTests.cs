@@ -21,8 +21,10 @@ public sealed class JsonFileTests
         content.Write("a/Configs/Audio.json", """{"volume": 1}""");
         content.Write("a/Configs/Audio_GooglePlay.json", """{"volume": 2}""");
         content.Write("a/Configs/Shop.json", "{}");
-        Assert.Equal(("Configs/Audio_GooglePlay", "Configs/Audio", "Configs/Shop", null),
-            (JsonFile.DefaultPathWithKey("Audio", true), JsonFile.DefaultPathWithKey("Audio", false), JsonFile.DefaultPathWithKey("Shop", true), JsonFile.DefaultPathWithKey("None", true)));
+        Assert.Equal("Configs/Audio_GooglePlay", JsonFile.DefaultPathWithKey("Audio", true));
+        Assert.Equal("Configs/Audio", JsonFile.DefaultPathWithKey("Audio", false));
+        Assert.Equal("Configs/Shop", JsonFile.DefaultPathWithKey("Shop", true));
+        Assert.Null(JsonFile.DefaultPathWithKey("None", true));
         var document = Resources.Create<JsonFile>();
         document.Initialize("Configs/Audio_GooglePlay");
         Assert.Equal(("Audio", 2), (document.FileKey, document.GetIntValue("volume", 0)));
@@ -42,7 +44,9 @@ public sealed class JsonFileTests
         var shop = Resources.Create<JsonFile>();
         shop.Initialize("Configs/Shop");
         Assert.True(shop.IsEqualByValue(Read("""{"Prices": {"Hat": 3, "Cap": 2}, "Open": ["Monday", "Friday"], "Owner": "Ada", "Bell": true}""")));
-        Assert.Equal(["Prices.Hat", "Owner"], play.LogLines.Where(static line => line.EndsWith("\" is in both a/Configs/Shop.json and b/Configs/Shop.json; the value in a/Configs/Shop.json is used", StringComparison.Ordinal)).Select(static line => line.Split('"')[1]));
+        const string ending = "\" is in both a/Configs/Shop.json and b/Configs/Shop.json; the value in a/Configs/Shop.json is used";
+        var warnings = play.LogLines.Where(static line => line.EndsWith(ending, StringComparison.Ordinal));
+        Assert.Equal(["Prices.Hat", "Owner"], warnings.Select(static line => line.Split('"')[1]));
         Assert.Contains(play.LogLines, static line => line.StartsWith("\"c/Configs/Shop.json\": line 1 is invalid", StringComparison.Ordinal));
     }
 
@@ -51,7 +55,9 @@ public sealed class JsonFileTests
     {
         using var play = new Play();
         var document = Read("""{"n": 2.9, "s": null, "vast": 1e20, "b": true}""");
-        Assert.Equal((2, 2.9f, int.MaxValue, true, 7), (document.GetIntValue("n", 0), document.GetFloatValue("n", 0), document.GetIntValue("vast", 0), document.GetBoolValue("b", false), document.GetIntValue("x", 7)));
+        Assert.Equal((2, 2.9f), (document.GetIntValue("n", 0), document.GetFloatValue("n", 0)));
+        Assert.Equal((int.MaxValue, 7), (document.GetIntValue("vast", 0), document.GetIntValue("x", 7)));
+        Assert.True(document.GetBoolValue("b", false));
         Assert.Null(document.GetStringValue("s", "usual"));
         Assert.ThrowsAny<Exception>(() => document.GetBoolValue("n", false));
         Assert.Empty(Read("[1]").GetAllKeys());
@@ -73,7 +79,8 @@ public sealed class JsonFileTests
     [InlineData("Tags[0]", "z", """{"Shop":{"Items":[{"Price":1}, {"Price":2}]}, "Tags":["z"]}""")]
     [InlineData("Shop.Items[9].Price", 5, """{"Shop":{"Items":[{"Price":1}, {"Price":2}]}, "Tags":["a"]}""")]
     [InlineData("Shop.Items[0].Price", "dear", """{"Shop":{"Items":[{"Price":1}, {"Price":2}]}, "Tags":["a"]}""")]
-    public void SetNestedValue_changes_only_existing_values_and_keeps_their_types(string path, object value, string expected)
+    public void SetNestedValue_changes_only_existing_values_and_keeps_their_types(
+        string path, object value, string expected)
     {
         var table = """{"Shop": {"Items": [{"Price": 1}, {"Price": 2}]}, "Tags": ["a"]}""".HashtableFromJson();
         JsonFile.SetNestedValue(path, table, value);
@@ -81,5 +88,6 @@ public sealed class JsonFileTests
     }
 
     [Theory, InlineData("1.2.3-dev", "1.2.3-dev"), InlineData("release_2.3.1", "2.3.1"), InlineData("release_5", "5.0"), InlineData("none", "0.0"), InlineData("7", "0.0")]
-    public void SerializableVersion_is_parsed_from_a_release_name(string name, string version) => Assert.Equal(version, SerializableVersion.Parse(name));
+    public void SerializableVersion_is_parsed_from_a_release_name(string name, string version) =>
+        Assert.Equal(version, SerializableVersion.Parse(name));
 }

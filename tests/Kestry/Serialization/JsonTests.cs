@@ -38,7 +38,8 @@ public sealed class JsonTests
 
     [Theory]
     [InlineData(0.1, "0.1"), InlineData(1e15, "1E+15"), InlineData(1e-5, "1E-05"), InlineData(0.0001, "0.0001"), InlineData(100, "100"), InlineData(0.1f, "0.10000000149011612")]
-    public void Numbers_are_written_with_enough_digits_to_restore_them(double number, string text) => Assert.Equal(text, KestryJson.JSONEncode(number));
+    public void Numbers_are_written_with_enough_digits_to_restore_them(double number, string text) =>
+        Assert.Equal(text, KestryJson.JSONEncode(number));
 
     [Fact]
     public void JSONEncode_returns_null_for_unsupported_types_and_endless_nesting()
@@ -60,11 +61,14 @@ public sealed class JsonTests
         var proxy = new ObjectProxyData { Name = "one", Position = new(1, 2, 3), AssetReference = new("0123456789abcdef0123456789abcdef") };
         var text = serializer.ToBytes(new List<ObjectProxyData> { proxy, proxy });
         var read = serializer.FromBytes<List<ObjectProxyData>>(text)!;
-        Assert.Equal(("one", proxy.Position, proxy.Bounds, proxy.ID, proxy.AssetReference.AssetGUID), (read[0].Name, read[0].Position, read[0].Bounds, read[0].ID, read[0].AssetReference!.AssetGUID));
+        var copy = read[0];
+        Assert.Equal(("one", proxy.Position, proxy.Bounds), (copy.Name, copy.Position, copy.Bounds));
+        Assert.Equal((proxy.ID, proxy.AssetReference.AssetGUID), (copy.ID, copy.AssetReference!.AssetGUID));
         Assert.Same(read[0], read[1]);
         Assert.Equal(text, serializer.ToBytes(read));
         var request = new ProxyResetConfiguration.Data { Requests = [new() { ID = "one" }] };
-        Assert.Equal("one", ((ProxyResetConfiguration.Data)serializer.FromBytes<object>(serializer.ToBytes<object>(request))!).Requests![0].ID);
+        var restored = (ProxyResetConfiguration.Data)serializer.FromBytes<object>(serializer.ToBytes<object>(request))!;
+        Assert.Equal("one", restored.Requests![0].ID);
     }
 
     private enum Colour { Red, Blue }
@@ -75,20 +79,27 @@ public sealed class JsonTests
     public void Deserializer_accepts_only_types_related_to_the_requested_type()
     {
         var serializer = new JsonSerializer();
-        var bed = serializer.FromBytes<Dictionary<string, List<Flower>>>(serializer.ToBytes(new Dictionary<string, List<Flower>> { ["a"] = [new Rose { Neighbour = new() { Colour = Colour.Blue } }] }))!;
+        var rose = new Rose { Neighbour = new() { Colour = Colour.Blue } };
+        var flowers = serializer.ToBytes(new Dictionary<string, List<Flower>> { ["a"] = [rose] });
+        var bed = serializer.FromBytes<Dictionary<string, List<Flower>>>(flowers)!;
         Assert.Equal(Colour.Blue, ((Rose)bed["a"][0]).Neighbour!.Colour);
-        Assert.Equal([Colour.Blue], serializer.FromBytes<List<Colour>>(serializer.ToBytes(new List<Colour> { Colour.Blue }))!);
+        var colours = serializer.ToBytes(new List<Colour> { Colour.Blue });
+        Assert.Equal([Colour.Blue], serializer.FromBytes<List<Colour>>(colours)!);
         Assert.ThrowsAny<Exception>(() => serializer.FromBytes<object>(serializer.ToBytes<object>(new Rose())));
     }
 
     [Fact]
-    public void Endless_brackets_are_rejected() => Assert.Null(KestryJson.JSONDecode(string.Concat(Enumerable.Repeat("[{\"a\":", 1_000_000))));
+    public void Endless_brackets_are_rejected() =>
+        Assert.Null(KestryJson.JSONDecode(string.Concat(Enumerable.Repeat("[{\"a\":", 1_000_000))));
 
     [Theory]
     [InlineData("{\"$type\":\"System.IO.FileInfo, System.Private.CoreLib\",\"fileName\":\"x\"}")]
     [InlineData("{\"$type\":\"Kestry.Saving.SaveManager, Kestry\"}")]
     [InlineData("{\"$type\":\"System.Diagnostics.Process, System.Diagnostics.Process\"}")]
     [InlineData("{\"$type\":\"System.Collections.Generic.List`1[[System.IO.FileInfo, System.Private.CoreLib]], System.Private.CoreLib\",\"$values\":[]}")]
-    public void JSON_cannot_create_arbitrary_types(string text) =>
-        Assert.ThrowsAny<Exception>(() => new JsonSerializer().FromBytes<object>(System.Text.Encoding.UTF8.GetBytes(text)));
+    public void JSON_cannot_create_arbitrary_types(string text)
+    {
+        var file = System.Text.Encoding.UTF8.GetBytes(text);
+        Assert.ThrowsAny<Exception>(() => new JsonSerializer().FromBytes<object>(file));
+    }
 }

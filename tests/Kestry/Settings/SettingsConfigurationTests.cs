@@ -37,7 +37,11 @@ public sealed class SettingsConfigurationTests : IDisposable
     {
         _play.ExpectErrors();
         var done = new List<string>();
-        new SettingsFunctionHandler(() => done.Add("quests"), static () => throw new InvalidOperationException("no room"), () => done.Add("shimmer")).InvokeActions();
+        var handler = new SettingsFunctionHandler(
+            () => done.Add("quests"),
+            static () => throw new InvalidOperationException("no room"),
+            () => done.Add("shimmer"));
+        handler.InvokeActions();
         Assert.Equal(["quests", "shimmer"], done);
     }
 
@@ -46,9 +50,12 @@ public sealed class SettingsConfigurationTests : IDisposable
     {
         var settings = DynamicConfiguration.Create<SettingsConfiguration>();
         settings.LoadFromJsonString("""{"DisabledSections": ["RESET", 3], "PrivacyPolicyUrl": {"DEFAULT": "https://maker.example"}, "ShouldUseAgeGate": false, "ESRB": "{\"CanTap\": false}"}""");
-        Assert.Equal((false, true, false, false), (settings.IsSectionEnabled("RESET"), settings.IsSectionEnabled("LANGUAGE"), settings.ShouldUseAgeGate, settings.ESRBLogo.CanTap));
+        Assert.Equal((false, true), (settings.IsSectionEnabled("RESET"), settings.IsSectionEnabled("LANGUAGE")));
+        Assert.Equal((false, false), (settings.ShouldUseAgeGate, settings.ESRBLogo.CanTap));
         settings.LoadFromJsonString("""{"ESRB": "no table", "ShouldUseAgeGate": [], "PrivacyPolicyUrl": 7}""");
-        Assert.Equal((true, true, true), (settings.IsSectionEnabled("RESET"), settings.ShouldUseAgeGate, settings.ESRBLogo.CanTap));
+        Assert.Equal(
+            (true, true, true),
+            (settings.IsSectionEnabled("RESET"), settings.ShouldUseAgeGate, settings.ESRBLogo.CanTap));
         Assert.Equal("https://maker.example", settings.GetUrl(SettingsUrlType.PrivacyPolicy));
         SettingsConfiguration.CustomDisabledSectionIds.Add("LANGUAGE");
         Assert.False(settings.IsSectionEnabled("LANGUAGE"));

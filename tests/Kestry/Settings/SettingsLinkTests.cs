@@ -27,7 +27,8 @@ public sealed class SettingsLinkTests : IDisposable
         configuration.LoadFromJsonString(settings);
         _fixture.Write("Interface/LinkToTry.template.json", $$"""{"name": "LinkToTry", "components": [{"type": "KUIButton"}, {{effect}}]}""");
         var button = Objects.Copy(Resources.Load<SceneObject>("Interface/LinkToTry")!);
-        foreach (var part in button.AllInChildren<ISettingsConfigurable>(inactive: true)) part.Configuration = configuration;
+        foreach (var part in button.AllInChildren<ISettingsConfigurable>(inactive: true))
+            part.Configuration = configuration;
         var events = Objects.New("Events").Add<EventSystem>();
         button.Get<KUIButton>()!.OnSubmit(new(events));
         Objects.Destroy(events.Object);
@@ -39,7 +40,8 @@ public sealed class SettingsLinkTests : IDisposable
     [InlineData("a child can't open it", "PrivacyPolicyButtonEffect", "AGE_GATE", "wrong wrong", "")]
     [InlineData("closing the gate opens nothing", "PrivacyPolicyButtonEffect", "AGE_GATE", "close", "")]
     [InlineData("a text without a page needs no age gate", "UserAgreementButtonEffect", "DIALOG_PROMPT", "", "")]
-    public void Web_pages_need_an_age_gate_but_texts_do_not(string why, string effect, string view, string steps, string expected)
+    public void Web_pages_need_an_age_gate_but_texts_do_not(
+        string why, string effect, string view, string steps, string expected)
     {
         Tap($$"""{"type": "{{effect}}", "_urlType": "{{(effect.StartsWith("Privacy", StringComparison.Ordinal) ? "PrivacyPolicy" : "UserAgreement")}}"}""", """{"PrivacyPolicyUrl": {"DEFAULT": "https://maker.example/privacy"}}""");
         Assert.True(view == AgeGateFixture.CurrentViewKey, why);
@@ -76,7 +78,9 @@ public sealed class SettingsLinkTests : IDisposable
         _fixture.Perform("right");
         _fixture.Settle();
         Assert.Equal((view, 0), (AgeGateFixture.CurrentViewKey, _opened.Count));
-        Assert.EndsWith(message, Assert.Single(_fixture.Play.LogLines, static line => line.Contains("Url") || line.Contains("_urlType") || line.Contains(".example")));
+        var warning = Assert.Single(_fixture.Play.LogLines, static line =>
+            line.Contains("Url") || line.Contains("_urlType") || line.Contains(".example"));
+        Assert.EndsWith(message, warning);
     }
 
     [Theory]

@@ -68,7 +68,8 @@ public sealed class SettingsViewTests : IDisposable
         FlowManager.Instance.TriggerAction("CLOSE");
         _fixture.Settle();
         Camera stageCamera = Objects.New("Place").Add<Camera>(), popupCamera = Objects.New("Popup").Add<Camera>();
-        foreach (var camera in (Camera[])[stageCamera, popupCamera]) CameraManager.Instance.RegisterCamera("World", camera, applyAspect: false);
+        foreach (var camera in (Camera[])[stageCamera, popupCamera])
+            CameraManager.Instance.RegisterCamera("World", camera, applyAspect: false);
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
         _fixture.Settle();
         Assert.False(stageCamera.Enabled || popupCamera.Enabled);

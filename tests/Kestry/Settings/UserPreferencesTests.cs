@@ -24,7 +24,9 @@ public sealed class UserPreferencesTests
         void AssertSilent()
         {
             var audio = AudioManager.Instance;
-            Assert.Equal((true, true, false, false), (audio.IsMusicMuted, audio.IsSFXMuted, audio.IsVOEnabled, VoiceoverManager.Instance.IsEnabled));
+            Assert.Equal(
+                (true, true, false, false),
+                (audio.IsMusicMuted, audio.IsSFXMuted, audio.IsVOEnabled, VoiceoverManager.Instance.IsEnabled));
             AudioOutput.HasDevice = true;
             var samples = new float[2000];
             audio.PlayMusic(new AudioClip("Trot", [.. Enumerable.Repeat<short>(9000, 9000)], 1, 9000), crossFade: false);
@@ -41,7 +43,9 @@ public sealed class UserPreferencesTests
         UserPreferences.MusicEnabledKey = currentKey;
         Preferences.Set("isMusicOn", 0);
         UserPreferences.Load();
-        Assert.Equal((false, currentKey == "isMusicOn", true), (UserPreferences.MusicEnabled, Preferences.Has("isMusicOn"), AudioManager.Instance.IsMusicMuted));
+        Assert.Equal(
+            (false, currentKey == "isMusicOn", true),
+            (UserPreferences.MusicEnabled, Preferences.Has("isMusicOn"), AudioManager.Instance.IsMusicMuted));
         UserPreferences.MusicEnabled = true;
         UserPreferences.Load();
         Assert.True(UserPreferences.MusicEnabled);

@@ -56,12 +56,21 @@ public sealed class PerspectiveTouchTests : IDisposable
                 return Objects.Copy(original);
             case "slider":
                 var knob = AddMarker(0);
-                AddObject<UISlider>(new(4, 1, 1), slider => (slider.Slider, slider.MinBound, slider.MaxBound) = (knob, AddMarker(-2), AddMarker(2)));
+                AddObject<UISlider>(new(4, 1, 1), slider =>
+                {
+                    slider.Slider = knob;
+                    slider.MinBound = AddMarker(-2);
+                    slider.MaxBound = AddMarker(2);
+                });
                 return knob.Object;
             case "list":
                 var content = Objects.New("Content");
                 content.Add<BoxCollider>().Size = new(20, 1, 1);
-                AddObject<ScrollableView>(new(4, 1, 1), view => (view.ScrollingObject, view.IsVertical) = (content, false));
+                AddObject<ScrollableView>(new(4, 1, 1), view =>
+                {
+                    view.ScrollingObject = content;
+                    view.IsVertical = false;
+                });
                 return content;
             default: throw new ArgumentOutOfRangeException(nameof(kind));
         }
@@ -136,7 +145,8 @@ public sealed class PerspectiveTouchTests : IDisposable
     public void Button_in_front_of_a_draggable_object_receives_the_tap()
     {
         int taps = 0;
-        AddObject<UIButton>(Vector3.One, static lamp => lamp.SetTouchPriority(TouchPriority.High)).ButtonFiredResponse += () => taps++;
+        var button = AddObject<UIButton>(Vector3.One, static lamp => lamp.SetTouchPriority(TouchPriority.High));
+        button.ButtonFiredResponse += () => taps++;
         var boot = Objects.New("Boot").Add<TouchRecorder>();
         boot.Object.Add<BoxCollider>();
         boot.Transform.Position = new(0, 0, 0.9f);
@@ -157,7 +167,8 @@ public sealed class PerspectiveTouchTests : IDisposable
         ((LayoutRect)panel.Transform).SizeDelta = new(20, 20);
         panel.Transform.Position = new(0, 0, z);
         int fired = 0;
-        AddObject<UIButton>(Vector3.One, static lamp => lamp.SetTouchPriority(TouchPriority.High)).ButtonFiredResponse += () => fired++;
+        var button = AddObject<UIButton>(Vector3.One, static lamp => lamp.SetTouchPriority(TouchPriority.High));
+        button.ButtonFiredResponse += () => fired++;
         _play.Step(2);
         _play.Hand.Tap(_camera.WorldToScreen(default).XY());
         Assert.Equal(taps, fired);

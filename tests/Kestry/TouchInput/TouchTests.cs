@@ -37,7 +37,10 @@ public sealed class TouchRecorder : Component, ITouchable, ITappable, IButton
 public sealed class Listener : Component
 {
     public readonly List<string> Events = [];
-    public void RecordTouch(TouchHandlerBehaviour sender, TouchEvent touch) => Events.AddRange([sender.Name, touch.Phase.ToString()]);
+
+    public void RecordTouch(TouchHandlerBehaviour sender, TouchEvent touch) =>
+        Events.AddRange([sender.Name, touch.Phase.ToString()]);
+
     public void Ring() => Events.Add("ring");
 }
 
@@ -86,7 +89,8 @@ public sealed class TouchTests : IDisposable
     [InlineData(TouchPriority.Interface6, TouchPriority.Lowest, "first")]      // the first object is farther away, but has the higher priority
     [InlineData(TouchPriority.Lowest, TouchPriority.Interface6, "second")]
     [InlineData(TouchPriority.Medium, TouchPriority.Medium, "second")]         // with the same priority, the nearer object gets the touch
-    public void Touch_goes_to_the_highest_priority_then_to_the_nearest_object(TouchPriority first, TouchPriority second, string expected)
+    public void Touch_goes_to_the_highest_priority_then_to_the_nearest_object(
+        TouchPriority first, TouchPriority second, string expected)
     {
         var (far, near) = (AddBox("first", 3), AddBox("second"));
         new TouchableComponent(far, swallowsTouches: true).RegisterTouchComponent(first);
@@ -137,11 +141,14 @@ public sealed class TouchTests : IDisposable
     [InlineData(KeptTouches.TapsToWalk, 0, 200, "began moved ended", "", "")]        // a walk target also accepts a touch that soon leaves it
     [InlineData(KeptTouches.TapsToWalk, 1, 200, "began ended", "", "began moved ended")]
     [InlineData(KeptTouches.All, 1, 200, "began moved ended", "", "")]               // the lamp is not limited to taps, so it keeps the touch
-    public void Touch_that_is_no_tap_goes_to_the_ground(KeptTouches keeps, float seconds, float pixels, string tapped, string behind, string ground)
+    public void Touch_that_is_no_tap_goes_to_the_ground(
+        KeptTouches keeps, float seconds, float pixels, string tapped, string behind, string ground)
     {
         var (lamp, vase, floor) = (AddBox("lamp"), AddBox("vase", 1), AddBox("floor", 3));
         floor.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
-        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Keeps = keeps } }.RegisterTouchComponent(TouchPriority.High);
+        var lampTouches = new TouchableComponent(lamp, swallowsTouches: true);
+        lampTouches.TouchHandler.Keeps = keeps;
+        lampTouches.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(vase, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
         new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
         Clock.TimeScale = 0.5f;                              // tap durations ignore the time scale
@@ -171,7 +178,9 @@ public sealed class TouchTests : IDisposable
     {
         var (lamp, floor) = (AddBox("lamp"), AddBox("floor", 3));
         floor.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
-        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Keeps = KeptTouches.Taps } }.RegisterTouchComponent(TouchPriority.High);
+        var lampTouches = new TouchableComponent(lamp, swallowsTouches: true);
+        lampTouches.TouchHandler.Keeps = KeptTouches.Taps;
+        lampTouches.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
         Objects.New("Events").Add<EventSystem>();
         var screen = Objects.New("Screen", layoutRectangle: true);
@@ -215,7 +224,9 @@ public sealed class TouchTests : IDisposable
     {
         var (first, second) = (AddBox("first"), AddBox("second", 3));
         first.Ended = () => first.Object.SetActive(false);
-        BaseTouchComponent component = front == "button" ? new ButtonComponent(first) : new TouchableComponent(first, swallowsTouches: true);
+        BaseTouchComponent component = front == "button"
+            ? new ButtonComponent(first)
+            : new TouchableComponent(first, swallowsTouches: true);
         component.RegisterTouchComponent();
         new TouchableComponent(second, swallowsTouches: true).RegisterTouchComponent();
         _play.Hand.Tap(s_middle);
@@ -249,7 +260,9 @@ public sealed class TouchTests : IDisposable
     {
         var box = AddBox("button");
         box.Transform.LocalScale = new(2);
-        new ButtonComponent(box) { CancelThreshold = 50, TouchHandler = { HandleMultipleTouch = true } }.RegisterTouchComponent();
+        var button = new ButtonComponent(box) { CancelThreshold = 50 };
+        button.TouchHandler.HandleMultipleTouch = true;
+        button.RegisterTouchComponent();
         var touches = Input.Devices.Touches;
         touches[0] = s_middle - new Vector2(50, 0);
         _play.StepFor(0.2f);
@@ -350,12 +363,14 @@ public sealed class TouchTests : IDisposable
     }
 
     [Theory, InlineData(0.05f, false, ""), InlineData(0.05f, true, "began ended"), InlineData(1, false, "began ended")]
-    public void Single_touch_handler_accepts_a_second_touch_if_the_first_rests_or_belongs_to_another_player(float pause, bool hasSeveralPlayers, string expected)
+    public void Single_touch_handler_accepts_a_second_touch_if_the_first_rests_or_belongs_to_another_player(
+        float pause, bool hasSeveralPlayers, string expected)
     {
         TouchManager.Instance.HasSeveralPlayers = hasSeveralPlayers;
         var box = AddBox("box");
         new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
-        for (int finger = 1; finger < 7; finger++) Input.Devices.Touches[finger] = s_beside + new Vector2(20 * finger, 0);
+        for (int finger = 1; finger < 7; finger++)
+            Input.Devices.Touches[finger] = s_beside + new Vector2(20 * finger, 0);
         _play.StepFor(pause);
         Input.Devices.Touches[7] = s_middle;
         _play.Step();
@@ -369,7 +384,8 @@ public sealed class TouchTests : IDisposable
     public void Multi_touch_handler_is_notified_once_when_each_touch_ends(bool cancelsAll)
     {
         var box = AddBox("box");
-        var component = new TouchableComponent(box, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
+        var component = new TouchableComponent(box, swallowsTouches: true);
+        component.TouchHandler.HandleMultipleTouch = true;
         component.RegisterTouchComponent();
         if (cancelsAll) box.Ended = component.TouchHandler.CancelAllTouches;
         box.Transform.LocalScale = new(2);
@@ -393,7 +409,8 @@ public sealed class TouchTests : IDisposable
         var box = AddBox("box");
         box.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
         new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
-        for (int finger = 0; finger < 3; finger++) Input.Devices.Touches[finger] = s_middle + new Vector2(40 * finger, 0);
+        for (int finger = 0; finger < 3; finger++)
+            Input.Devices.Touches[finger] = s_middle + new Vector2(40 * finger, 0);
         _play.Step();
         Assert.Equal("began", box.TakeEvents());
         _play.Hand.Lift();
@@ -401,7 +418,8 @@ public sealed class TouchTests : IDisposable
     }
 
     [Theory, InlineData(false, 1), InlineData(true, 0)]
-    public void Missing_collider_is_logged_unless_the_touch_component_was_unregistered(bool isUnregistered, int warnings)
+    public void Missing_collider_is_logged_unless_the_touch_component_was_unregistered(
+        bool isUnregistered, int warnings)
     {
         var component = new TouchableComponent(Objects.New("Bare").Add<TouchRecorder>(), swallowsTouches: true);
         component.RegisterTouchComponent();
@@ -486,7 +504,8 @@ public sealed class TouchTests : IDisposable
         LookDown(15);
         new DraggableComponent(box) { Axis = DragAxis.XzAxis }.RegisterTouchComponent();
         _play.Hand.Press(s_middle);
-        for (int up = 0; s_middle.Y + up < Display.Main.RenderingSize.Y; up += 10) _play.Hand.Move(s_middle + new Vector2(0, up));
+        for (int up = 0; s_middle.Y + up < Display.Main.RenderingSize.Y; up += 10)
+            _play.Hand.Move(s_middle + new Vector2(0, up));
         Assert.InRange(box.Transform.Position.Z, 5, 30);
     }
 

@@ -60,8 +60,9 @@ public sealed class TimeCounter : Component, IPointerClickHandler
     protected override void LateUpdate() => _lateUpdated += Clock.Delta;
 
     public override string ToString() =>
-        $"{Updated:0.000} {_lateUpdated:0.000} waited {_waited}, repeated {_repeated}, timed {_timed} {_autoTimed}, at {Transform.LocalPosition.Z:0.000} {Transform.LocalScale.X:0.000} {_tweened:0.000} {_timerTweened:0.000}, " +
-        $"{Get<ClipPlayer>()!.State("Cycle")!.Time:0.000}, {Get<ParticleSystem>()!.Time:0.000}";
+        $"{Updated:0.000} {_lateUpdated:0.000} waited {_waited}, repeated {_repeated}, timed {_timed} {_autoTimed}, "
+        + $"at {Transform.LocalPosition.Z:0.000} {Transform.LocalScale.X:0.000} {_tweened:0.000} {_timerTweened:0.000}, "
+        + $"{Get<ClipPlayer>()!.State("Cycle")!.Time:0.000}, {Get<ParticleSystem>()!.Time:0.000}";
 }
 
 /// <summary>A small app. Its first view also contains a world, which can be paused as if a menu were open.</summary>
@@ -119,7 +120,8 @@ internal sealed class PausableApp : IDisposable
 
     public T Find<T>(string name) where T : class => Objects.Find(name)!.Need<T>();
 
-    public string Describe(params string[] names) => string.Join("; ", names.Select(name => Find<TimeCounter>(name).ToString()));
+    public string Describe(params string[] names) =>
+        string.Join("; ", names.Select(name => Find<TimeCounter>(name).ToString()));
 
     public void Dispose()
     {
@@ -167,7 +169,8 @@ public sealed class PausedGameTests
         var builder = new DialogBuilder { TitleText = "Rain", CancelButtonText = "No" };
         builder.Cancelled += DialogPromptView.CloseView;
         builder.ShowDialog();
-        yield return static () => PausableApp.CurrentViewKey == "DIALOG_PROMPT" && Objects.FindFirst<SpringingPanel>()!.Transform.LocalScale.X == 1;
+        yield return static () => PausableApp.CurrentViewKey == "DIALOG_PROMPT"
+            && Objects.FindFirst<SpringingPanel>()!.Transform.LocalScale.X == 1;
         app.Play.Tap("No");
         yield return static () => PausableApp.CurrentViewKey == "QUAY";
     }
@@ -320,7 +323,8 @@ public sealed class PausedGameTests
         Assert.Equal((needle + 1, sign + 1), (GetSeconds("Needle"), GetSeconds("Word")), AreClose);
 
         float GetSeconds(string name) => app.Find<TimeCounter>(name).Updated;
-        static bool AreClose((float, float) a, (float, float) b) => Math.Abs(a.Item1 - b.Item1) + Math.Abs(a.Item2 - b.Item2) < 0.01f;
+        static bool AreClose((float, float) a, (float, float) b) =>
+            Math.Abs(a.Item1 - b.Item1) + Math.Abs(a.Item2 - b.Item2) < 0.01f;
     }
 
     /// <summary>The world includes world-space text, even on the UI layer, and canvases on the default layer.</summary>

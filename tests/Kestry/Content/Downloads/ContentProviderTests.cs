@@ -32,8 +32,16 @@ public sealed class ContentProviderTests : IDisposable
         _provider.DownloadFailed += request => _events.Add("failed " + request.RemoteUri.OriginalString.Replace(Server, ""));
     }
 
-    private void Serve(string name, byte[] content) => _responses[name] = new HostResponse(200, content, new Dictionary<string, string> { ["Server"] = "toy" });
+    private void Serve(string name, byte[] content) =>
+        _responses[name] = new HostResponse(200, content, new Dictionary<string, string> { ["Server"] = "toy" });
+
     private static byte[] CreateImage(int width = 3) => new Texture(width, 2).EncodePng();
+
+    private static string[] GetCachedFiles()
+    {
+        var files = Directory.GetFiles(ContentProvider.Folder, "*", SearchOption.AllDirectories);
+        return [.. files.Select(static file => Path.GetFileName(file)).Order()];
+    }
 
     [Fact]
     public void Image_is_only_downloaded_once_and_then_available_immediately()
@@ -45,7 +53,9 @@ public sealed class ContentProviderTests : IDisposable
         Assert.Empty(_events);
         _play.StepUntil(() => _events.Count == 2);
         Assert.Equal(["callback", "completed hats/a%20b.png"], _events);
-        Assert.Equal((false, "toy", 200L, ""), (download!.LoadedFromCache, download.SeverInfo, download.ResponseCode, download.Error));
+        Assert.Equal(
+            (false, "toy", 200L, ""),
+            (download!.LoadedFromCache, download.SeverInfo, download.ResponseCode, download.Error));
         Assert.True(_provider.IsAssetAvailable(Server + "hats/a b.png?version=1"));
         Assert.Equal(3, _provider.GetTextureForUri(Server + "hats/a%20b.png?version=1")!.Width);
 
@@ -77,7 +87,7 @@ public sealed class ContentProviderTests : IDisposable
         _play.StepUntil(() => _events.Count == names.Length + 2);
         Assert.Equal([.. names[..^1].Select(static name => "failed " + name), "completed last.png", "callback", "failed no address"], _events);
         Assert.Equal(1, _provider.TextureCount);
-        Assert.Equal(["last.png"], Directory.GetFiles(ContentProvider.Folder, "*", SearchOption.AllDirectories).Select(Path.GetFileName));
+        Assert.Equal(["last.png"], GetCachedFiles());
     }
 
     [Fact]
@@ -115,7 +125,8 @@ public sealed class ContentProviderTests : IDisposable
         Serve("half.png", CreateImage(3000)[..^40]);
         foreach (var name in _responses.Keys) _provider.Download(Server + name);
         _play.StepUntil(() => _events.Count == 4);
-        Assert.Equal((TextureFormat.Alpha8, TextureWrap.Clamp), (_provider.GetTextureForUri(Server + "Hat_MASK.png")!.Format, _provider.GetTextureForUri(Server + "Hat_MASK.png")!.Wrap));
+        var mask = _provider.GetTextureForUri(Server + "Hat_MASK.png")!;
+        Assert.Equal((TextureFormat.Alpha8, TextureWrap.Clamp), (mask.Format, mask.Wrap));
         Assert.Null(_provider.GetTextureForUri(Server + "film.png"));
         Assert.Null(_provider.GetTextureForUri(Server + "broken.png"));
         Assert.Null(_provider.GetTextureForUri(Server + "half.png"));
@@ -141,7 +152,7 @@ public sealed class ContentProviderTests : IDisposable
             _provider.Download(Server + "prod/new.png", null, new(Server + "prod/{0}"));
             _provider.QueueCachedAssetsCleanup(new(Server + "prod/{0}") { Uri = Server + "prod/Zwei Füchse.png" });
             _play.Restart();
-            return [.. Directory.GetFiles(ContentProvider.Folder, "*", SearchOption.AllDirectories).Select(static file => Path.GetFileName(file)).Order()];
+            return GetCachedFiles();
         }
         Assert.Equal(["new.png", "old.png", "other.png", "Zwei Füchse.png"], GetFilesAfterCleanUp(owners: 3));
         Assert.Equal(["new.png", "other.png", "Zwei Füchse.png"], GetFilesAfterCleanUp(owners: 2));
@@ -161,7 +172,7 @@ public sealed class ContentProviderTests : IDisposable
             service.QueueCachedAssetsCleanup(new(Server + "prod/") { Uri = Server + name });
         }
         _play.Restart();
-        Assert.Equal(["drum.png", "hat.png"], Directory.GetFiles(ContentProvider.Folder, "*", SearchOption.AllDirectories).Select(Path.GetFileName).Order());
+        Assert.Equal(["drum.png", "hat.png"], GetCachedFiles());
     }
 
     [Fact]
@@ -174,6 +185,8 @@ public sealed class ContentProviderTests : IDisposable
         milliseconds.BeginInMilliseconds();
         now = now.AddSeconds(1.75);
         Assert.Equal((1, 1750), (seconds.End(), milliseconds.EndInMilliseconds()));
-        Assert.Equal((Timestamp.GetUnixTimestamp(), Timestamp.GetUnixTimestampMilliseconds()), (seconds.End(), milliseconds.EndInMilliseconds()));
+        Assert.Equal(
+            (Timestamp.GetUnixTimestamp(), Timestamp.GetUnixTimestampMilliseconds()),
+            (seconds.End(), milliseconds.EndInMilliseconds()));
     }
 }

@@ -104,8 +104,13 @@ public sealed class DownloadTests : IDisposable
         _content.Download("drum.txt");
         var newFile = _content.Serve("drum.txt", "a new drum");
         _content.Restart();
-        CoreServices.Set<IHardwareService>(new FakeHardware { AvailableFreeSpace = reason == FailReason.DiskFull ? 50_000_000 : 3_000_000_000 });
-        HostResponse WithLength(HostResponse response, string length) => response with { Headers = new Dictionary<string, string>(response.Headers!) { ["Content-Length"] = length } };
+        long freeSpace = reason == FailReason.DiskFull ? 50_000_000 : 3_000_000_000;
+        CoreServices.Set<IHardwareService>(new FakeHardware { AvailableFreeSpace = freeSpace });
+        HostResponse WithLength(HostResponse response, string length)
+        {
+            var headers = new Dictionary<string, string>(response.Headers!) { ["Content-Length"] = length };
+            return response with { Headers = headers };
+        }
         _content.ResponseOverrides["drum.txt"] = (call, response) => fault switch
         {
             "404" => HostResponse.NotFound,
@@ -150,7 +155,8 @@ public sealed class DownloadTests : IDisposable
     /// <summary>Some servers send a web page in place of a missing video.</summary>
     /// <remarks>But an encrypted video may begin with the same character.</remarks>
     [Theory, InlineData(false, FailReason.InvalidResponse), InlineData(true, FailReason.None)]
-    public void Video_that_begins_like_a_web_page_is_only_kept_if_the_manifest_lists_it(bool isListed, FailReason reason)
+    public void Video_that_begins_like_a_web_page_is_only_kept_if_the_manifest_lists_it(
+        bool isListed, FailReason reason)
     {
         if (!isListed) _content.LoadManifests();
         var film = _content.Serve("film.mp4", "<!DOCTYPE html>");
@@ -164,7 +170,7 @@ public sealed class DownloadTests : IDisposable
     {
         _content.Serve("songs/new.mp3", DownloadFixture.RandomBytes(1, 9000));
         _content.LoadManifests();
-        _content.ResponseOverrides["songs/new.mp3"] = static (call, response) => call.Method == "GET" ? response with { Body = response.Body[..4000] } : response;
+        _content.ResponseOverrides["songs/new.mp3"] = CutOff;
         Assert.True(_content.Download("songs/new.mp3").Failed);
         var parts = Path.Combine(ManifestManager.PersistentDataPath, "Temp");
         Assert.NotEmpty(Directory.GetFiles(parts, "*", SearchOption.AllDirectories));
@@ -194,7 +200,7 @@ public sealed class DownloadTests : IDisposable
         _content.Download("song.mp3");
         var second = _content.Serve("song.mp3", DownloadFixture.RandomBytes(2, 10_000));
         _content.Restart();
-        _content.ResponseOverrides["song.mp3"] = static (call, response) => call.Method == "GET" ? response with { Body = response.Body[..4000] } : response;
+        _content.ResponseOverrides["song.mp3"] = CutOff;
         Assert.True(_content.Download("song.mp3").Failed);
         _content.ResponseOverrides.Clear();
 
@@ -207,13 +213,17 @@ public sealed class DownloadTests : IDisposable
         if (state == "new version, but resumed")
         {
             second = _content.Serve("song.mp3", DownloadFixture.RandomBytes(3, 10_000));
-            _content.ResponseOverrides["song.mp3"] = static (call, response) => call.Headers.ContainsKey("Range") ? new HostResponse(206, DownloadFixture.RandomBytes(3, 10_000)[4000..]) : response;
+            _content.ResponseOverrides["song.mp3"] = static (call, response) => call.Headers.ContainsKey("Range")
+                ? new HostResponse(206, DownloadFixture.RandomBytes(3, 10_000)[4000..])
+                : response;
         }
         _content.Restart();
         Assert.Equal(FailReason.None, _content.Download("song.mp3").FailReason);
         Assert.Equal(second, DownloadFixture.ReadLocalFile("song.mp3"));
-        Assert.Equal(state is "unchanged" or "new version" or "complete part" ? 1 : 2, _content.DownloadCalls.Count(static call => call.Address.AbsolutePath.EndsWith("song.mp3")));
-        Assert.StartsWith("bytes=", _content.DownloadCalls.First(static call => call.Address.AbsolutePath.EndsWith("song.mp3")).Headers["Range"]);
+        int expectedCalls = state is "unchanged" or "new version" or "complete part" ? 1 : 2;
+        var calls = _content.DownloadCalls.Where(static call => call.Address.AbsolutePath.EndsWith("song.mp3")).ToArray();
+        Assert.Equal(expectedCalls, calls.Length);
+        Assert.StartsWith("bytes=", calls[0].Headers["Range"]);
         Assert.Empty(Directory.GetFiles(Path.GetDirectoryName(part)!));
     }
 
@@ -249,7 +259,8 @@ public sealed class DownloadTests : IDisposable
     {
         Assert.Equal(isValid, AssetDirectory.IsContent(path));
         if (isValid || string.IsNullOrEmpty(path)) return;
-        Assert.Equal(FailReason.InvalidRequest, _content.Download(path.EndsWith(".txt") || path.EndsWith(".json") ? path : path + "/y.txt").FailReason);
+        bool isFile = path.EndsWith(".txt") || path.EndsWith(".json");
+        Assert.Equal(FailReason.InvalidRequest, _content.Download(isFile ? path : path + "/y.txt").FailReason);
         Assert.Empty(_content.Calls);
     }
 
@@ -277,7 +288,8 @@ public sealed class DownloadTests : IDisposable
         _content.Serve("hat.png", new Texture(3, 4).EncodePng());
         using var bitmap = new SKBitmap(5, 4);
         using var jpeg = bitmap.Encode(SKEncodedImageFormat.Jpeg, 95);
-        _content.Serve("photo.jpg", [0xFF, 0xD8, 0xFF, 0xE1, 0, 8, .. "Exif\0\0"u8, .. jpeg.AsSpan()[20..]]);        // with an Exif header, like the photos of phones
+        // With an Exif header, like the photos of phones.
+        _content.Serve("photo.jpg", [0xFF, 0xD8, 0xFF, 0xE1, 0, 8, .. "Exif\0\0"u8, .. jpeg.AsSpan()[20..]]);
         void Download(string path)
         {
             _content.Events.Clear();
@@ -362,7 +374,12 @@ public sealed class DownloadTests : IDisposable
         FrameLoop.WaitsForWork = false;                      // otherwise, the whole file would arrive within one frame
         var request = _content.Start("song.mp3");
         double start = Clock.UnscaledTime;
-        while (request.IsInProgress) Play.Step(1, delta: Clock.UnscaledTime < start + request.Progress * 180 ? 5 : 1e-5f);       // the whole download takes three minutes of game time
+        while (request.IsInProgress)
+        {
+            // The whole download takes three minutes of game time.
+            bool isEarly = Clock.UnscaledTime < start + request.Progress * 180;
+            Play.Step(1, delta: isEarly ? 5 : 1e-5f);
+        }
         Assert.Equal(FailReason.None, request.FailReason);
         Assert.True(Clock.UnscaledTime > start + request.TimeoutDuration);
     }
@@ -379,7 +396,11 @@ public sealed class DownloadTests : IDisposable
         Assert.Empty(Directory.GetFiles(Path.Combine(ManifestManager.PersistentDataPath, "Temp")));
     }
 
-    private LocalHttpServer UseRealConnection(Action<HostRequest> onCall, bool isEndless = false, bool isDynamic = false, int speed = 0)
+    private static HostResponse CutOff(HostRequest call, HostResponse response) =>
+        call.Method == "GET" ? response with { Body = response.Body[..4000] } : response;
+
+    private LocalHttpServer UseRealConnection(
+        Action<HostRequest> onCall, bool isEndless = false, bool isDynamic = false, int speed = 0)
     {
         ContentServer? server = null;
         var listener = new LocalHttpServer(0, call =>
@@ -421,13 +442,15 @@ public sealed class DownloadTests : IDisposable
         Assert.Throws<NotSupportedException>(() => RequestFactory.CreateRequest("hat.PNG"));
         Assert.Throws<InvalidOperationException>(() => RequestFactory.CreateRequest("a.b/hat"));
         Assert.Throws<InvalidCastException>(() => RequestFactory.CreateRequest<TextDownloadRequest>("hat.png"));
-        Assert.Equal(("X-Amz-Cf-Id", ""), (RequestHeaderHelper.EnumToString(RequestHeader.XAmzCfId), RequestHeaderHelper.EnumToString((RequestHeader)12)));
+        Assert.Equal("X-Amz-Cf-Id", RequestHeaderHelper.EnumToString(RequestHeader.XAmzCfId));
+        Assert.Equal("", RequestHeaderHelper.EnumToString((RequestHeader)12));
     }
 
     [Theory]
     [InlineData(BundleLocation.Config, "Bundles/stickers_zone.unity3d", "file:///s/stickers_zone.unity3d"), InlineData(BundleLocation.Config, "zone.unity3d", "file:///z/zone.unity3d")]
     [InlineData(BundleLocation.Config, "Zone.unity3d", "file://Zone.unity3d"), InlineData((BundleLocation)3, "zone.unity3d", ""), InlineData(BundleLocation.Ask, "zone.unity3d", null)]
-    public void Development_setting_can_load_bundles_from_a_folder(BundleLocation location, string path, string? address)
+    public void Development_setting_can_load_bundles_from_a_folder(
+        BundleLocation location, string path, string? address)
     {
         var config = Path.GetFullPath(App.DataFolder + EditorUtils.GetLocalConfigPath());
         File.WriteAllText(config, """{"STICKERS_BUNDLE_PATH": "/s", "ZONE_BUNDLE_PATH": "/z"}""");

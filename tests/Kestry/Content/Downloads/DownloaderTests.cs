@@ -22,7 +22,8 @@ public sealed class DownloaderTests : IDisposable
 
     public void Dispose() => _content.Dispose();
 
-    private string[] Running => [.. _downloader.ActiveDownloadRequests.Select(static request => request.RelativePath).Order()];
+    private string[] Running =>
+        [.. _downloader.ActiveDownloadRequests.Select(static request => request.RelativePath).Order()];
 
     private void StepUntilIdle()
     {
@@ -64,7 +65,9 @@ public sealed class DownloaderTests : IDisposable
         _downloader.YieldNewRequests();
         _content.Start("a.txt");
         Play.Step(10);
-        Assert.Equal((AssetDownloadState.Yielded, AssetDownloadState.NotStarted, false), (_downloader.GetRequestState("a.txt"), _downloader.GetRequestState("b.txt"), _downloader.IsDownloading));
+        Assert.Equal(
+            (AssetDownloadState.Yielded, AssetDownloadState.NotStarted, false),
+            (_downloader.GetRequestState("a.txt"), _downloader.GetRequestState("b.txt"), _downloader.IsDownloading));
         _downloader.ResumeYieldedRequests();
         Assert.True(_downloader.IsDownloading);
         StepUntilIdle();
@@ -89,7 +92,9 @@ public sealed class DownloaderTests : IDisposable
         TaskRunner.Start(WaitForRequest());
         Play.StepUntil(() => hasContinued);
         Assert.DoesNotContain("HEAD a.txt", _content.Calls);
-        Assert.Equal((first.FailReason, first.IsComplete, !isMissing), (second.FailReason, second.IsComplete, second.IsComplete));
+        Assert.Equal(
+            (first.FailReason, first.IsComplete, !isMissing),
+            (second.FailReason, second.IsComplete, second.IsComplete));
         var end = isMissing ? "InvalidResponse" : "succeeded";
         Assert.Equal([$"a.txt {end}", $"other {end}", "a.txt completed", "other completed"], _content.Events);
     }
@@ -119,8 +124,15 @@ public sealed class DownloaderTests : IDisposable
     [Fact]
     public void Requests_that_are_restarted_after_a_failure_share_one_download()
     {
-        _content.ResponseOverrides["a.txt"] = (call, response) => call.Method == "GET" && _content.DownloadCalls.Count(static get => get.Address.AbsolutePath.EndsWith("a.txt", StringComparison.Ordinal)) == 1 ? HostResponse.NotFound : response;
-        AssetDownloadRequest first = RequestFactory.CreateRequest("a.txt"), second = RequestFactory.CreateRequest("a.txt"), third = RequestFactory.CreateRequest("a.txt");
+        _content.ResponseOverrides["a.txt"] = (call, response) =>
+        {
+            var paths = _content.DownloadCalls.Select(static get => get.Address.AbsolutePath);
+            bool isFirst = paths.Count(static path => path.EndsWith("a.txt", StringComparison.Ordinal)) == 1;
+            return call.Method == "GET" && isFirst ? HostResponse.NotFound : response;
+        };
+        AssetDownloadRequest first = RequestFactory.CreateRequest("a.txt");
+        AssetDownloadRequest second = RequestFactory.CreateRequest("a.txt");
+        AssetDownloadRequest third = RequestFactory.CreateRequest("a.txt");
         second.OnFailed += _ => second.StartDownload();      // restarts the second request before the first one
         first.OnCompleted += _ =>
         {
@@ -246,7 +258,8 @@ public sealed class DownloaderTests : IDisposable
         StepUntilIdle();
         Assert.Equal(expectedEvents, _content.Events);
         Assert.Equal(("b.txt", false), (bulk.GetFailingRequest()!.RelativePath, bulk.IsComplete));
-        bulk.Enqueue("d.txt");                               // files can be added after a failure, because the request may be repeated
+        // Files can be added after a failure, because the request may be repeated.
+        bulk.Enqueue("d.txt");
     }
 
     [Fact]

@@ -24,8 +24,10 @@ public sealed class ManifestTests : IDisposable
     {
         for (int i = 0; i < 1000; i++) _content.Serve($"toys/{i}.txt", $"toy {i}");
         _content.LoadManifests();
-        foreach (var path in ManifestManager.ServerManifest!) ManifestManager.LocalManifest!.Update(path, new(ManifestManager.ServerManifest![path]!), saveImmediate: false);
-        ManifestManager.LocalManifest!.Save();
+        var server = ManifestManager.ServerManifest!;
+        var local = ManifestManager.LocalManifest!;
+        foreach (var path in server) local.Update(path, new(server[path]!), saveImmediate: false);
+        local.Save();
         Play.Step(2);
         _content.Serve("new.txt", "never requested");
 
@@ -140,7 +142,8 @@ public sealed class ManifestTests : IDisposable
         ManifestManager.DownloadComplete += () => ends++;
         ManifestManager.UpdateFiles(ManifestManager.OutdatedFiles, request => started.Add(request.RelativePath));
         ManifestManager.UpdateAllOutdated();                 // joins the update that is already running
-        Assert.Equal(["a.txt", "b.txt"], ManifestManager.LocalManifest!.Where(static path => ManifestManager.LocalManifest![path]!.Downloading));
+        var manifest = ManifestManager.LocalManifest!;
+        Assert.Equal(["a.txt", "b.txt"], manifest.Where(path => manifest[path]!.Downloading));
         Play.StepUntil(() => ends > 0);
         Play.Step(5);
         Assert.Equal((1, 0), (ends, ManifestManager.LocalManifest!.ActiveDownloadCount));
@@ -193,7 +196,11 @@ public sealed class ManifestTests : IDisposable
         _content.LoadManifests();
         _content.Download("drum.txt");
         _content.Serve("drum.txt", "bang");
-        _content.ResponseOverrides["Manifest.json"] = (call, _) => new ContentServer(_content.Folder) { ListsWrongHashes = true }.Answer(call, call.Address.AbsolutePath[1..]);
+        _content.ResponseOverrides["Manifest.json"] = (call, _) =>
+        {
+            var server = new ContentServer(_content.Folder) { ListsWrongHashes = true };
+            return server.Answer(call, call.Address.AbsolutePath[1..]);
+        };
         _content.Restart();
         Assert.Equal(FailReason.InvalidResponse, _content.Download("drum.txt").FailReason);
         Assert.Equal("boom"u8.ToArray(), DownloadFixture.ReadLocalFile("drum.txt"));

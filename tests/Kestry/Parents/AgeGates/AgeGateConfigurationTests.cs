@@ -16,7 +16,8 @@ public sealed class AgeGateConfigurationTests
     [InlineData("""{"Version": 1""" + Overrides + "}", "Room", typeof(ExitGateChallenge))]              // the last override for a location is used
     [InlineData("""{"Version": 1""" + Overrides + "}", "Hub", typeof(SequenceChallenge))]
     [InlineData("""{"AgeGateOverrides": "ROOM"}""", "Room", typeof(SequenceChallenge))]
-    public void Remote_configuration_sets_the_challenge_type_per_location(string document, string location, Type expected)
+    public void Remote_configuration_sets_the_challenge_type_per_location(
+        string document, string location, Type expected)
     {
         using var fixture = new AgeGateFixture(document);
         fixture.OpenGate(location: location);
@@ -34,7 +35,10 @@ public sealed class AgeGateConfigurationTests
         {
             using var fixture = new AgeGateFixture($$"""{"DefaultAgeGateChallengeType": "{{defaultType}}"}""");
             fixture.OpenGate(AgeGateChallengeType.BirthYear);
-            return [.. Objects.FindActive<Graphic>().Select(static part => $"{part.Name} {part.Enabled} {part.Color} {(part as KUIImage)?.Sprite?.Name} {(part as KUIText)?.FontStyle} {part.Transform.Position}").Order()];
+            var looks = Objects.FindActive<Graphic>().Select(static part =>
+                $"{part.Name} {part.Enabled} {part.Color} {(part as KUIImage)?.Sprite?.Name} "
+                + $"{(part as KUIText)?.FontStyle} {part.Transform.Position}");
+            return [.. looks.Order()];
         }
     }
 
@@ -44,7 +48,8 @@ public sealed class AgeGateConfigurationTests
         using var fixture = new AgeGateFixture("""{"Version": 1""" + Overrides + "}");
         var configuration = AgeGateInitializer.Configuration!;
         configuration.LoadFromJsonString("""{"MinimumAge": "3"}""");
-        Assert.Equal((3, 114, AgeGateChallengeType.ExitGate), (configuration.MinimumAge, configuration.MaximumAge, configuration.GetLocationOverride("ROOM")));
+        Assert.Equal((3, 114), (configuration.MinimumAge, configuration.MaximumAge));
+        Assert.Equal(AgeGateChallengeType.ExitGate, configuration.GetLocationOverride("ROOM"));
     }
 
     [Theory]
@@ -60,7 +65,8 @@ public sealed class AgeGateConfigurationTests
         {
             fixture.OpenGate(AgeGateChallengeType.ExitGate);
             var answer = ((ExitGateChallenge)AgeGateFixture.Gate!.Challenge!).Answer;
-            var shown = Objects.FindActive<AgeGateViewUi>().Single().ShownButtons.Select(static button => button.Text!.Value).ToList();
+            var buttons = Objects.FindActive<AgeGateViewUi>().Single().ShownButtons;
+            var shown = buttons.Select(static button => button.Text!.Value).ToList();
             Assert.Equal(9, shown.Distinct().Count());
             Assert.Contains(answer, configured.Length > 0 ? configured.Split(' ') : shown);
             fixture.Perform("close");

@@ -60,7 +60,11 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
         Play.StepFor(0.15f);                                // no player taps sooner after a view has opened
     }
 
-    public AgeGateBuilder OpenGate(AgeGateChallengeType type = AgeGateChallengeType.Default, int attempts = 2, string location = "", Action<AgeGateBuilder>? set = null)
+    public AgeGateBuilder OpenGate(
+        AgeGateChallengeType type = AgeGateChallengeType.Default,
+        int attempts = 2,
+        string location = "",
+        Action<AgeGateBuilder>? set = null)
     {
         var builder = new AgeGateBuilder { ChallengeType = type, MaxAttempts = attempts };
         builder.Opened += () => Results.Add("opened");
@@ -117,6 +121,8 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
             return;
         }
         var image = Gate.Challenge is ExitGateChallenge exit ? exit.Answer : ((ShapeChallenge)Gate.Challenge).Answer;
-        Play.Hand.Tap(Play.PointOf(Objects.FindActive<AgeGateViewUi>().Single().ShownButtons.First(button => button.Text!.Value == image == isCorrect).Object));
+        var buttons = Objects.FindActive<AgeGateViewUi>().Single().ShownButtons;
+        var tapped = buttons.First(button => button.Text!.Value == image == isCorrect);
+        Play.Hand.Tap(Play.PointOf(tapped.Object));
     }
 }

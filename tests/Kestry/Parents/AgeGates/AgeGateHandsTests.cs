@@ -100,7 +100,8 @@ public sealed class AgeGateHandsTests : IDisposable
         {
             var shirt = Play.PointOf(Objects.Find("Shirt" + random.Next(1, 10))!);
             int fingers = random.Next(2, 6);
-            for (int finger = 0; finger < fingers; finger++) Press(finger, shirt + new Vector2(random.Next(-60, 60), random.Next(-60, 60)));
+            for (int finger = 0; finger < fingers; finger++)
+                Press(finger, shirt + new Vector2(random.Next(-60, 60), random.Next(-60, 60)));
             _fixture.Play.Step(random.Next(60));
             for (int finger = 0; finger < fingers; finger++) Lift(finger);
         }

@@ -51,7 +51,11 @@ public sealed class AgeGateTelemetryTests
     public void MixedGate_event_is_sent_once_per_installation()
     {
         using var fixture = new AgeGateFixture();
-        for (int i = 0; i < 2; i++) Kestry.AgeGates.Telemetry.TelemetryEvents.LogResult("Ads", "ROOM", AgeGateChallengeType.Age, AgeGateChallengeResult.Cancelled, 1, "Map");
+        for (int i = 0; i < 2; i++)
+        {
+            Kestry.AgeGates.Telemetry.TelemetryEvents.LogResult(
+                "Ads", "ROOM", AgeGateChallengeType.Age, AgeGateChallengeResult.Cancelled, 1, "Map");
+        }
         Assert.Equal(2, fixture.Events.Count(static line => line == "Map.AgeGate.Age.Closed Location=ROOM Age Gate Result=Closed Failed Attempts=1 Challenge Type=Age"));
         Assert.Single(fixture.Events, "MixedGate.UnderAge");
         Assert.Single(fixture.Events, "MixedGate IsUnderage=True");

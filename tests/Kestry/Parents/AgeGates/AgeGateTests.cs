@@ -33,7 +33,8 @@ public sealed class AgeGateTests
     [InlineData(BirthYear, 2, "2026 1990", "succeeded Success")]
     [InlineData(BirthYear, 2, "2019 0000", "failed Failed")]
     [InlineData(BirthYear, 2, "2009 2008", "succeeded Success")]              // the player turns 17 or 18 this year
-    public void Builder_raises_the_result_exactly_once(AgeGateChallengeType type, int attempts, string steps, string expected)
+    public void Builder_raises_the_result_exactly_once(
+        AgeGateChallengeType type, int attempts, string steps, string expected)
     {
         using var fixture = new AgeGateFixture();
         Clock.CalendarSource = static () => new(2026, 6, 1, 12, 0, 0, DateTimeKind.Utc);
@@ -59,7 +60,8 @@ public sealed class AgeGateTests
 
     /// <summary>The second line is in English if the game doesn't support the system's language.</summary>
     [Theory, InlineData("la", "en"), InlineData("de", "de")]
-    public void Sequence_challenge_can_be_read_in_the_language_of_the_game_and_the_system(string systemLanguage, string secondLanguage)
+    public void Sequence_challenge_can_be_read_in_the_language_of_the_game_and_the_system(
+        string systemLanguage, string secondLanguage)
     {
         using var fixture = new AgeGateFixture();
         Phone.Current.LocaleId = systemLanguage;
@@ -111,7 +113,8 @@ public sealed class AgeGateTests
             shape.Color = colour;
             button.OnPointerEnter(new());
             button.OnPointerDown(new());
-            Assert.Equal(colour == Color.White, shape.Color == colour);      // a black shape can't get darker, so it becomes lighter
+            // A black shape can't get darker, so it becomes lighter.
+            Assert.Equal(colour == Color.White, shape.Color == colour);
             button.OnPointerExit(new());
             Assert.Equal(colour, shape.Color);
         }
@@ -142,7 +145,7 @@ public sealed class AgeGateTests
         fixture.Play.Hand.Type($"{answer[..2]}x");
         fixture.Play.Hand.PressKey(Key.Backspace);
         Assert.Equal(answer[..1], AgeGateFixture.TextOf("Typed"));
-        fixture.Play.Hand.Type(answer[1..]);                         // the second digit again, which isn't a double click
+        fixture.Play.Hand.Type(answer[1..]);                         // the second digit again, but no double click
         fixture.Perform("");                                         // waits while the result is shown
         Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
 
@@ -161,7 +164,8 @@ public sealed class AgeGateTests
     [InlineData(Default, "", 2, 0.2f), InlineData(Default, "", 2, 0.35f), InlineData(Default, "", 1, 0.1f), InlineData(Multiplication, "", 2, 0.2f)]
     [InlineData(BirthYear, "1990", 2, 0.2f), InlineData(BirthYear, "1990", 1, 0.1f), InlineData(BirthYear, "2000", 2, 0.2f), InlineData(BirthYear, "2000", 1, 0.1f)]
     [InlineData(BirthYear, "11<1990", 1, 0.1f)]                      // only the first key is double-clicked, and then corrected
-    public void Answer_is_accepted_if_every_key_is_double_clicked_or_digits_are_typed_fast(AgeGateChallengeType type, string answer, int clicks, float interval)
+    public void Answer_is_accepted_if_every_key_is_double_clicked_or_digits_are_typed_fast(
+        AgeGateChallengeType type, string answer, int clicks, float interval)
     {
         using var fixture = new AgeGateFixture();
         Clock.CalendarSource = static () => new(2026, 6, 1, 12, 0, 0, DateTimeKind.Utc);
@@ -207,7 +211,8 @@ public sealed class AgeGateTests
 
     /// <param name="label">The text element that contains the question.</param>
     [Theory, InlineData(ExitGate, "Title"), InlineData(ExitShapeImage, "End"), InlineData(Shape, "Title")]
-    public void Waiting_time_after_two_wrong_answers_continues_when_the_gate_reopens(AgeGateChallengeType type, string label)
+    public void Waiting_time_after_two_wrong_answers_continues_when_the_gate_reopens(
+        AgeGateChallengeType type, string label)
     {
         using var fixture = new AgeGateFixture();
         fixture.OpenGate(type);
@@ -230,12 +235,15 @@ public sealed class AgeGateTests
         using var fixture = new AgeGateFixture();
         var localization = new LocalizationService([]);
         CoreServices.Set<ILocalizationService>(localization);
+        AgeGateChallengeType[] types = [Default, BirthYear, Shape, ShapeImage, ExitGate, ExitShapeImage];
         foreach (var language in localization.SupportedLocales!)
-            foreach (var type in (AgeGateChallengeType[])[Default, BirthYear, Shape, ShapeImage, ExitGate, ExitShapeImage])
+            foreach (var type in types)
             {
                 localization.Locale = language;
-                fixture.OpenGate(type, set: static gate => gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = "Hello Toy Trains");
-                Assert.All(Objects.FindActive<KUIText>(), text => Assert.True(Fits(text), $"{language!.ID}, {type}: \"{text.Value}\" does not fit into {text.Name}"));
+                fixture.OpenGate(type, set: static gate =>
+                    gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = "Hello Toy Trains");
+                Assert.All(Objects.FindActive<KUIText>(), text =>
+                    Assert.True(Fits(text), $"{language!.ID}, {type}: \"{text.Value}\" does not fit into {text.Name}"));
             }
 
         static bool Fits(KUIText text)
@@ -290,7 +298,8 @@ public sealed class AgeGateTests
     {
         using var fixture = new AgeGateFixture();
         bool hasOpenedView = false;
-        fixture.OpenGate(set: builder => builder.Succeeded += () => hasOpenedView = Input.MultiTouch && FlowManager.Instance.TriggerAction("GO_TO_SHOP"));
+        void OpenShop() => hasOpenedView = Input.MultiTouch && FlowManager.Instance.TriggerAction("GO_TO_SHOP");
+        fixture.OpenGate(set: builder => builder.Succeeded += OpenShop);
         fixture.Perform("right");
         Assert.Equal((true, "SHOP"), (hasOpenedView, AgeGateFixture.CurrentViewKey));
         fixture.Perform("back");
@@ -350,7 +359,8 @@ public sealed class AgeGateTests
     {
         using var fixture = new AgeGateFixture();
         fixture.Play.ExpectErrors();
-        fixture.OpenGate(set: static builder => builder.Succeeded += static () => throw new InvalidOperationException("on purpose"));
+        fixture.OpenGate(set: static builder =>
+            builder.Succeeded += static () => throw new InvalidOperationException("on purpose"));
         fixture.Perform("right");
         Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
     }

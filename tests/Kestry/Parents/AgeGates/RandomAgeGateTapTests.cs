@@ -26,7 +26,8 @@ public sealed class RandomAgeGateTapTests
         {
             if (AgeGateFixture.CurrentViewKey != "AGE_GATE") fixture.OpenGate();
             var key = Objects.Find("Key" + random.Next(10));
-            fixture.Play.Hand.Tap(key is not null && random.Next(2) == 0 ? Play.PointOf(key) : new(random.Next(1280), random.Next(720)));
+            bool hitsKey = key is not null && random.Next(2) == 0;
+            fixture.Play.Hand.Tap(hitsKey ? Play.PointOf(key!) : new(random.Next(1280), random.Next(720)));
             fixture.Play.StepFor(0.2f);
             fixture.Settle();
             answers = fixture.Events.Count(static line => line.StartsWith("AttemptGate", StringComparison.Ordinal));

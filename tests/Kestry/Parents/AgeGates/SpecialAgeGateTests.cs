@@ -26,10 +26,14 @@ public sealed class SpecialAgeGateTests
     [InlineData("0", "Success", "False", ThisYear)]
     [InlineData("115", "Failed", "False", 0)]
     [InlineData("", "Cancelled", "False", 0)]
-    public void Mixed_audience_gate_accepts_and_saves_every_age(string age, string result, string isAdult, int birthYear)
+    public void Mixed_audience_gate_accepts_and_saves_every_age(
+        string age, string result, string isAdult, int birthYear)
     {
         using var fixture = New();
-        fixture.OpenGate(AgeGateChallengeType.CustomMixedAudienceGate, attempts: 1, set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
+        fixture.OpenGate(
+            AgeGateChallengeType.CustomMixedAudienceGate,
+            attempts: 1,
+            set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
         fixture.Type(age);
         fixture.Perform(age.Length > 0 ? "confirm" : "close");
         Assert.Equal(result, fixture.Results[^1]);
@@ -56,7 +60,8 @@ public sealed class SpecialAgeGateTests
         fixture.Type("12");
         fixture.Play.StepFor(2.1f);
         Assert.NotEqual(initialSprite, ConfirmSprite);
-        fixture.Type("38");                                     // adds two digits to "12", but the 8 is ignored, because an age has at most three digits
+        // Adds two digits to "12", but the 8 is ignored, because an age has at most three digits.
+        fixture.Type("38");
         Assert.Equal("123", AgeGateFixture.TextOf("Typed"));
         fixture.Play.Tap("Clear");
         fixture.Type("5");
@@ -87,10 +92,12 @@ public sealed class SpecialAgeGateTests
     [InlineData("BirthYear", "", "2020", "Failed")]
     [InlineData("YearsOld", "", "13 ok", "Success")]
     [InlineData("YearsOld", "", "12 ok", "Failed")]
-    public void World_space_age_gate_reports_the_result_of_its_challenge(string kind, string settings, string steps, string expected)
+    public void World_space_age_gate_reports_the_result_of_its_challenge(
+        string kind, string settings, string steps, string expected)
     {
         using var fixture = New();
-        Objects.New("Listens").Add<KUIEventSystem>();        // every app has an event system; without it, the gate would not block touches on the objects behind its UI
+        // Every app has an event system; without it, the gate would not block touches on the objects behind its UI.
+        Objects.New("Listens").Add<KUIEventSystem>();
         Objects.Copy(Resources.Load<SceneObject>("Prefabs/Cameras/GUICamera")!).Need<Camera>().IsMain = true;
         var type = kind == "YearsOld" ? "YearsAgeOldGateView" : kind + "AgeGateView";
         fixture.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"name\": \"SequenceGate\"", "\"name\": \"OldGate\"")

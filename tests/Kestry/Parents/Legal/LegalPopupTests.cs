@@ -112,7 +112,8 @@ public sealed class LegalPopupTests : IDisposable
 
         void Link(int number)
         {
-            _fixture.Play.Hand.Tap(Play.PointOf(Objects.FindActive<LegalLink>().OrderByDescending(static link => link.Transform.Position.Y).ElementAt(number - 1).Object));
+            var links = Objects.FindActive<LegalLink>().OrderByDescending(static link => link.Transform.Position.Y);
+            _fixture.Play.Hand.Tap(Play.PointOf(links.ElementAt(number - 1).Object));
             _fixture.Settle();
         }
     }

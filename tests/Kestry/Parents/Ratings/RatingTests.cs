@@ -39,7 +39,8 @@ public sealed class RatingRuleTests : IDisposable
     [InlineData("players are not asked without internet", Page, 20, "....", "offline")]
     [InlineData("players who have rated the app are not asked", Page, 20, "....", "rated")]
     [InlineData("players are not asked until the game's own condition is met", Page, 20, "....", "early")]
-    public void Rating_request_appears_after_the_configured_number_of_completed_rounds(string why, string document, int loopsBefore, string expected, string state)
+    public void Rating_request_appears_after_the_configured_number_of_completed_rounds(
+        string why, string document, int loopsBefore, string expected, string state)
     {
         _content.Write("test/Configs/RateThisApp.json", document);
         var ratings = RateThisAppManager.Instance;
@@ -53,7 +54,8 @@ public sealed class RatingRuleTests : IDisposable
         if (state == "early") RateThisAppManager.HasCompletedInitialCondition = static () => false;
 
         Assert.True(expected == string.Concat(expected.Select(_ => ratings.TriggerPopup() ? '!' : '.')), why);
-        Assert.Equal((loopsBefore + expected.Length, expected.Count(static c => c == '!')), (ratings.GameLoopsCompletedLifetime, _asked));
+        int requests = expected.Count(static c => c == '!');
+        Assert.Equal((loopsBefore + expected.Length, requests), (ratings.GameLoopsCompletedLifetime, _asked));
     }
 
     [Fact]
@@ -110,7 +112,9 @@ public sealed class RatingDialogTests : IDisposable
                 Assert.Equal(step == "Yes" ? "AGE_GATE" : "SHOP", AgeGateFixture.CurrentViewKey);
             }
             else _fixture.Perform(step);
-        Assert.Equal(("SHOP", expected, expected.Length > 0), (AgeGateFixture.CurrentViewKey, string.Join(" ", _opened), RateThisAppManager.Instance.IsAppRated));
+        Assert.Equal(
+            ("SHOP", expected, expected.Length > 0),
+            (AgeGateFixture.CurrentViewKey, string.Join(" ", _opened), RateThisAppManager.Instance.IsAppRated));
     }
 
     [Theory, InlineData("CLOSE"), InlineData("LEAVE")]
@@ -121,7 +125,9 @@ public sealed class RatingDialogTests : IDisposable
         {
             Kestry.Flow.FlowManager.Instance.TriggerAction(action);
             _fixture.Settle();
-            Assert.Equal((isPaused, isPaused), (VoiceoverManager.Instance.IsPaused, AudioManager.Instance.IsVOSFXPaused));
+            Assert.Equal(
+                (isPaused, isPaused),
+                (VoiceoverManager.Instance.IsPaused, AudioManager.Instance.IsVOSFXPaused));
         }
     }
 }

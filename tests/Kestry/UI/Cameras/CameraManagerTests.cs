@@ -27,13 +27,16 @@ public sealed class CameraManagerTests : IDisposable
     [InlineData(2100, 900, "Width", 384, 0.762f, 1)]         // too wide: bars at the sides, and the size stays the same
     [InlineData(600, 800, "Width", 288, 1, 0.5625f)]         // too narrow: bars above and below
     [InlineData(1200, 800, "Height", 384, 1, 1), InlineData(600, 800, "Height", 288, 1, 0.5625f)]
-    public void Cameras_fit_the_display(int width, int height, string fitTo, float size, float viewportWidth, float viewportHeight)
+    public void Cameras_fit_the_display(
+        int width, int height, string fitTo, float size, float viewportWidth, float viewportHeight)
     {
         WriteAspectRange("4, 3", "16, 9", fitTo);
         Display.Main.RenderingSize = new(width, height);
         var camera = CameraManager.Instance.GUICamera!;
         Assert.Equal(size, camera.OrthographicSize, 0.01f);
-        Assert.Equal((viewportWidth, viewportHeight), (MathF.Round(camera.Viewport.Width, 3), MathF.Round(camera.Viewport.Height, 4)));
+        Assert.Equal(
+            (viewportWidth, viewportHeight),
+            (MathF.Round(camera.Viewport.Width, 3), MathF.Round(camera.Viewport.Height, 4)));
         Assert.Equal(new Vector2(0.5f), camera.Viewport.Center);
         Assert.Equal(camera.PixelRect.Width / camera.PixelRect.Height, camera.Aspect, 1e-4f);
     }
@@ -60,7 +63,8 @@ public sealed class CameraManagerTests : IDisposable
         _folder.Write("test/Prefabs/Cameras/SceneCameraSetup.asset.json", """{"type": "SceneCameraSetup", "_sceneKeys": ["TOWN"]}""");
         var camera = CameraManager.Instance.MainCamera!;
         CameraManager.Instance.CameraSetup!.RefreshCamerasForScene("TOWN");
-        foreach (var (width, height, size) in ((int, int, float)[])[(1600, 900, 320), (1200, 800, 320), (1024, 768, 288), (1600, 900, 320)])
+        (int, int, float)[] cases = [(1600, 900, 320), (1200, 800, 320), (1024, 768, 288), (1600, 900, 320)];
+        foreach (var (width, height, size) in cases)
         {
             Display.Main.RenderingSize = new(width, height);
             App.ChangeDisplays();
@@ -119,6 +123,6 @@ public sealed class CameraManagerTests : IDisposable
         var camera = front.Add<Camera>();
         front.Add<DepthModifier>();
         Assert.Equal(6, camera.Depth);
-        _play.ExpectErrors();                                // the ManagedCamera tried to register its camera without a name
+        _play.ExpectErrors();                                // the ManagedCamera tried to register without a name
     }
 }

@@ -22,7 +22,8 @@ public sealed class FittingTests : IDisposable
     [InlineData(768, 4 / 3f, RepositiontoResizeCamAxis.XAndY, 800, 200)]
     [InlineData(768, 4 / 3f, RepositiontoResizeCamAxis.XOnly, 800, 100)]
     [InlineData(768, 4 / 3f, RepositiontoResizeCamAxis.YOnly, 400, 200)]
-    public void Object_keeps_its_relative_position_on_the_screen(float size, float aspect, RepositiontoResizeCamAxis axis, float x, float y)
+    public void Object_keeps_its_relative_position_on_the_screen(
+        float size, float aspect, RepositiontoResizeCamAxis axis, float x, float y)
     {
         var camera = Camera(384, 4 / 3f);
         var target = Objects.New("Target");
@@ -55,7 +56,8 @@ public sealed class FittingTests : IDisposable
     {
         var target = Objects.New("Target");
         target.SetActive(false);
-        target.Add<ScaleByDeviceScreenSize>().ScreenSizeData = [new() { ScreenSizeLowerThan = lowerThan, ScaleRatio = 2 }];
+        target.Add<ScaleByDeviceScreenSize>().ScreenSizeData =
+            [new() { ScreenSizeLowerThan = lowerThan, ScaleRatio = 2 }];
         target.SetActive(true);
         _play.Step(2);
         Assert.Equal(new(scale, scale, 1), target.Transform.LocalScale);
@@ -65,7 +67,8 @@ public sealed class FittingTests : IDisposable
     [InlineData("None", "All", 4 / 3f, 4 / 3f, 0, 0)]        // the layout was made for 4:3, and is shown on 16:9
     [InlineData("Left", "WidthOnly", 4 / 3f, 1, 128, 0)]
     [InlineData("Top", "HeightOnly", 1, 4 / 3f, 0, -128)]
-    public void Object_is_scaled_and_moved_to_fit_another_aspect_ratio(string anchor, string type, float width, float height, float x, float y)
+    public void Object_is_scaled_and_moved_to_fit_another_aspect_ratio(
+        string anchor, string type, float width, float height, float x, float y)
     {
         using var content = new TestContent();
         content.Write("test/Scenes/Wide.scene.json", $$"""
@@ -82,7 +85,8 @@ public sealed class FittingTests : IDisposable
     public void Flat_mesh_gets_the_aspect_ratio_of_its_texture(int width, int height, float x, float z)
     {
         var plane = Objects.New("Plane");
-        plane.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Flat) { MainTexture = new Texture(width, height) }];
+        var material = new Material(Shader.Flat) { MainTexture = new Texture(width, height) };
+        plane.Add<MeshRenderer>().SharedMaterials = [material];
         plane.Add<ScaleToRatio>();
         _play.Step(2);
         Assert.Equal(new(x, 1, z), plane.Transform.LocalScale);
@@ -91,14 +95,16 @@ public sealed class FittingTests : IDisposable
     private static SceneObject Piece(string name)
     {
         var piece = Objects.New(name);
-        piece.Add<MeshFilter>().SharedMesh = new Mesh { Vertices = [new(-5, -5, 0), new(5, -5, 0), new(5, 5, 0)], Triangles = [0, 2, 1] };
+        Vector3[] vertices = [new(-5, -5, 0), new(5, -5, 0), new(5, 5, 0)];
+        piece.Add<MeshFilter>().SharedMesh = new Mesh { Vertices = vertices, Triangles = [0, 2, 1] };
         piece.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Flat)];
         return piece;
     }
 
     [Theory, InlineData(10, false, 0), InlineData(35, false, 3), InlineData(35, true, 2.2f)]
     [InlineData(35, true, 2.2f, true)]
-    public void ScalableBox_grows_with_its_content(float content, bool isStretched, float scale, bool isSizedBeforeStart = false)
+    public void ScalableBox_grows_with_its_content(
+        float content, bool isStretched, float scale, bool isSizedBeforeStart = false)
     {
         var box = Objects.New("Box").Add<ScalableBox>();
         (box.LeftPiece, box.MiddlePiece, box.RightPiece) = (Piece("Left"), Piece("Middle"), Piece("Right"));

@@ -182,7 +182,10 @@ public sealed class FlowFixture : IDisposable
     }
 
     /// <summary>The names of the loaded scenes, without the scene in which the app has started.</summary>
-    public string Scenes => string.Join(" ", Scene.Loaded.Where(static scene => scene.Name.Length <= 1).Select(static scene => scene.Name).Order());
+    public string Scenes => string.Join(" ", Scene.Loaded
+        .Where(static scene => scene.Name.Length <= 1)
+        .Select(static scene => scene.Name)
+        .Order());
 
     public void Dispose()
     {

@@ -35,7 +35,8 @@ public sealed class FlowManagerTests
     [Theory, MemberData(nameof(ActionSequences))]
     public void Flow_actions_call_the_lifecycle_methods_of_views_in_order(string actions, string events, string stack)
     {
-        foreach (int frames in (int[])[0, 3])                // the calls must be the same whether transitions and loading take time or not
+        // The calls must be the same whether transitions and loading take time or not.
+        foreach (int frames in (int[])[0, 3])
         {
             using var fixture = new FlowFixture().Launch();
             (fixture.TransitionFrames, fixture.LoadingFrames) = (frames, frames);
@@ -134,7 +135,8 @@ public sealed class FlowManagerTests
     };
 
     [Theory, MemberData(nameof(NestedActions))]
-    public void View_can_trigger_the_next_action_from_its_callbacks(string first, string duringEvent, string nestedAction, string events, string displayed)
+    public void View_can_trigger_the_next_action_from_its_callbacks(
+        string first, string duringEvent, string nestedAction, string events, string displayed)
     {
         foreach (int frames in (int[])[0, 3])
         {
@@ -163,7 +165,8 @@ public sealed class FlowManagerTests
 
     private sealed class RedirectingComponent : ViewComponent
     {
-        public override bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) => action != "B" || FlowManager.Instance.TriggerAction("Q.later");
+        public override bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) =>
+            action != "B" || FlowManager.Instance.TriggerAction("Q.later");
     }
 
     [Fact]
@@ -201,14 +204,19 @@ public sealed class FlowManagerTests
             for (int i = 0; i < 6; i++)
             {
                 (fixture.TransitionFrames, fixture.LoadingFrames) = (random.Next(5), random.Next(4));
-                if (random.Next(3) == 0) fixture.On($"{"ABPQ"[random.Next(4)]} {hooks[random.Next(hooks.Length)]}", actions[random.Next(actions.Length)]);
+                if (random.Next(3) == 0)
+                {
+                    var hook = $"{"ABPQ"[random.Next(4)]} {hooks[random.Next(hooks.Length)]}";
+                    fixture.On(hook, actions[random.Next(actions.Length)]);
+                }
                 fixture.Trigger(actions[random.Next(actions.Length)]);
                 fixture.Play.Step(random.Next(12));
             }
             fixture.Settle();
-            var covered = Objects.FindActive<View>().Where(view => view != fixture.Flow.CurrentView).Select(static view => view.State);
-            Assert.All(covered, static state => Assert.Equal(ViewStateId.FocusLost, state));
-            Assert.True(fixture.Flow.CurrentView?.State == ViewStateId.Opened && TouchManager.Instance.IsHandlingTouches, $"{seed}: {fixture.TakeEvents()}");
+            var covered = Objects.FindActive<View>().Where(view => view != fixture.Flow.CurrentView);
+            Assert.All(covered, static view => Assert.Equal(ViewStateId.FocusLost, view.State));
+            bool isOpen = fixture.Flow.CurrentView?.State == ViewStateId.Opened;
+            Assert.True(isOpen && TouchManager.Instance.IsHandlingTouches, $"{seed}: {fixture.TakeEvents()}");
         }
     }
 
@@ -216,17 +224,20 @@ public sealed class FlowManagerTests
     /// Unlike in the test above, the views and the flow graph are random as well, and some views are missing.
     /// </summary>
     [Fact]
-    public void Random_flows_end_with_the_requested_view() => RandomSequences.Run(Enumerable.Range(0, 40).Select(RandomFlow.CreateSteps), RandomFlow.FindFailure);
+    public void Random_flows_end_with_the_requested_view() =>
+        RandomSequences.Run(Enumerable.Range(0, 40).Select(RandomFlow.CreateSteps), RandomFlow.FindFailure);
 
     [Fact, Trait("Length", "Trial")]
-    public void Thousands_of_random_flows_end_with_the_requested_view() => RandomSequences.Run(Enumerable.Range(40, 2000).Select(RandomFlow.CreateSteps), RandomFlow.FindFailure);
+    public void Thousands_of_random_flows_end_with_the_requested_view() =>
+        RandomSequences.Run(Enumerable.Range(40, 2000).Select(RandomFlow.CreateSteps), RandomFlow.FindFailure);
 
     /// <summary>A handler redirects an action to another view, or to none.</summary>
     [Theory]
     [InlineData("B", "Q", "A close, Q loaded, Q open", "Q")]
     [InlineData("B P CLOSE", "A", "A handle, A blur, P loaded, P open, P close, A focus", "A")]
     [InlineData("B", null, "", "A")]
-    public void Redirect_handler_changes_the_target_of_an_action(string actions, string? targetOfB, string events, string stack)
+    public void Redirect_handler_changes_the_target_of_an_action(
+        string actions, string? targetOfB, string events, string stack)
     {
         using var fixture = new FlowFixture().Launch();
         fixture.Play.ExpectErrors();
@@ -303,7 +314,8 @@ public sealed class FlowManagerTests
         using var fixture = new FlowFixture().Launch();
         if (destroyed == "A") fixture.TransitionFrames = 1000;  // view A never finishes losing focus
         fixture.Trigger("P");
-        fixture.TransitionFrames = 1000 - fixture.TransitionFrames;            // if view P will be destroyed, it never finishes opening
+        // If view P will be destroyed, it never finishes opening.
+        fixture.TransitionFrames = 1000 - fixture.TransitionFrames;
         fixture.Play.Step(10);
         Assert.True(fixture.Flow.IsBusy);
         Objects.Destroy(Objects.Find(destroyed));

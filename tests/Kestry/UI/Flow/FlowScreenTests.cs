@@ -32,7 +32,8 @@ public sealed class FlowScreenTests
 
     [Theory]
     [InlineData("P", -4, -3f), InlineData("P Q", -5, -4f), InlineData("P Q CLOSE", -4, -2.9f), InlineData("P CLOSE", 0, null), InlineData("Bare", -4, null), InlineData("P B", 0, null), InlineData("Home", 0, null)]
-    public void Popup_is_drawn_in_front_of_the_dimmed_view_that_it_covers(string actions, float depth, float? overlayDepth)
+    public void Popup_is_drawn_in_front_of_the_dimmed_view_that_it_covers(
+        string actions, float depth, float? overlayDepth)
     {
         using var fixture = new FlowFixture(Graph).Launch();
         fixture.Flow.OverlayTemplate = Objects.NewTemplate("Overlay");

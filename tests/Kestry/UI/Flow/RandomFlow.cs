@@ -50,7 +50,8 @@ public sealed class RandomFlow : IDisposable
     public static List<RandomStep> CreateSteps(int seed)
     {
         var dice = new Random(seed);
-        return [.. Enumerable.Range(0, StepCount).Select(_ => new RandomStep(seed, dice.Next(100), dice.Next(1000), dice.Next(3) == 0 ? dice.Next(60) : dice.Next(8)))];
+        return [.. Enumerable.Range(0, StepCount).Select(_ => new RandomStep(
+            seed, dice.Next(100), dice.Next(1000), dice.Next(3) == 0 ? dice.Next(60) : dice.Next(8)))];
     }
 
     /// <summary>Returns null if all checks have passed, otherwise the failures and the log.</summary>
@@ -94,7 +95,9 @@ public sealed class RandomFlow : IDisposable
     private int Roll(string eventName, int sides)
     {
         uint hash = 2166136261;
-        foreach (char letter in $"{_seed} {eventName} {_occurrences[eventName] = _occurrences.GetValueOrDefault(eventName) + 1}") hash = (hash ^ letter) * 16777619;
+        int occurrence = _occurrences.GetValueOrDefault(eventName) + 1;
+        _occurrences[eventName] = occurrence;
+        foreach (char letter in $"{_seed} {eventName} {occurrence}") hash = (hash ^ letter) * 16777619;
         hash ^= hash >> 15;
         return (int)(hash * 2246822519u >> 8) % sides;
     }
@@ -108,7 +111,8 @@ public sealed class RandomFlow : IDisposable
         return view.Name + _views.Count(other => other.Name == view.Name);
     }
 
-    public void WriteLog(string text) => _log.Append(CultureInfo.InvariantCulture, $"{FrameLoop.FrameCount - _startFrame,4} {text}\n");
+    public void WriteLog(string text) =>
+        _log.Append(CultureInfo.InvariantCulture, $"{FrameLoop.FrameCount - _startFrame,4} {text}\n");
 
     /// <summary>
     /// Logs an event. Sometimes triggers the next action or throws an exception, from within the method that reports
@@ -195,13 +199,16 @@ public sealed class RandomFlow : IDisposable
     {
         var loadedViews = _views.Where(static view => view != null).ToArray();
         var top = Flow.CurrentView as RandomView;
-        WriteLog($"final state: {string.Join(" ", loadedViews.Select(static view => $"{view.Title}:{view.State}"))}, top view {top?.Name}, expected {_expectedView}, overlays {string.Join(" ", Flow.OverlayStack)} at {OverlayDepth}");
+        var states = string.Join(" ", loadedViews.Select(static view => $"{view.Title}:{view.State}"));
+        var overlays = string.Join(" ", Flow.OverlayStack);
+        WriteLog($"final state: {states}, top view {top?.Name}, expected {_expectedView}, overlays {overlays} at {OverlayDepth}");
         Expect(!Flow.IsBusy, "the flow stays busy");
         Expect(TouchManager.Instance.IsHandlingTouches, "touches stay blocked");
         Expect(top != null && top.State == (top.HasClosedItself ? ViewStateId.Closed : ViewStateId.Opened), "the top view is not open");
         Expect(_expectedView is null || top?.Key == _expectedView, $"{_expectedView} was requested, but is not the top view");
         Expect(loadedViews.Length == Flow.OverlayStack.Count, "a view was not destroyed");
-        Expect(Scene.Loaded.Count(static scene => ViewNames.Contains(scene.Name, StringComparison.Ordinal)) == loadedViews.Length, "a scene was not unloaded");
+        int loadedScenes = Scene.Loaded.Count(static scene => ViewNames.Contains(scene.Name, StringComparison.Ordinal));
+        Expect(loadedScenes == loadedViews.Length, "a scene was not unloaded");
         Expect(loadedViews.All(view => view == top || view.HasClosedItself || view.State == ViewStateId.FocusLost), "a covered view has not lost focus");
         Expect(Flow.LoadingScreen is not { Object.ActiveSelf: true }, "the loading screen is still visible");
         Expect(OverlayDepth.HasValue == Flow.OverlayStack.Contains(true), "the overlay is visible without a popup, or missing");
@@ -376,8 +383,14 @@ public sealed class RandomView : View
 
     private void CheckOrder(string eventName, ViewStateId newState, params ReadOnlySpan<ViewStateId> allowedStates)
     {
-        if (!allowedStates.Contains(_previousState) && !HasClosedItself) Failures.Add($"{Title} receives {eventName} after {_previousState}");
-        _previousState = newState == ViewStateId.Opening ? ViewStateId.Opened : newState == ViewStateId.FocusLosing ? ViewStateId.FocusLost : newState;
+        bool isAllowed = allowedStates.Contains(_previousState) || HasClosedItself;
+        if (!isAllowed) Failures.Add($"{Title} receives {eventName} after {_previousState}");
+        _previousState = newState switch
+        {
+            ViewStateId.Opening => ViewStateId.Opened,
+            ViewStateId.FocusLosing => ViewStateId.FocusLost,
+            _ => newState
+        };
         Play.HandleEvent($"{Title} {eventName}");
     }
 }

@@ -11,7 +11,8 @@ public sealed class ReadyMadeViewTests
 
     [Theory]
     [InlineData("Rain", "Go\\nin", "Rain|Go\nin|"), InlineData("Rain", "", "||Rain"), InlineData(null, "Go in", "||Go in"), InlineData("", null, "||")]
-    public void DialogView_shows_a_title_or_message_alone_in_a_separate_label(string? title, string? message, string shown)
+    public void DialogView_shows_a_title_or_message_alone_in_a_separate_label(
+        string? title, string? message, string shown)
     {
         using var play = new Play();
         using var folder = new TestContent();
@@ -47,11 +48,14 @@ public sealed class ReadyMadeViewTests
             fixture.Play.StepUntil(static () => Objects.Find("Arrow") is not null);
             // The texts fill the space above and beside the system dialog. The arrow is below its "OK" button and
             // points at it.
-            var (popup, ok, arrow) = (Permissions.NativePopupBounds, Permissions.NativeOkButtonBounds, Objects.Find("Arrow")!.Transform);
+            var popup = Permissions.NativePopupBounds;
+            var ok = Permissions.NativeOkButtonBounds;
+            var arrow = Objects.Find("Arrow")!.Transform;
             var top = Objects.Find("Top")!.Need<BoxCollider>();
             Assert.Equal(popup.Max.Y, top.Transform.Position.Y - top.Size.Y / 2, 1e-2f);
             Assert.Equal(384, top.Transform.Position.Y + top.Size.Y / 2, 1e-2f);
-            Assert.Equal(popup.Max.X, Objects.Find("Right")!.Transform.Position.X - Objects.Find("Right")!.Need<BoxCollider>().Size.X / 2, 1e-2f);
+            var right = Objects.Find("Right")!;
+            Assert.Equal(popup.Max.X, right.Transform.Position.X - right.Need<BoxCollider>().Size.X / 2, 1e-2f);
             Assert.True(Vector3.Dot(arrow.Up, (ok.Center - arrow.Position).Normalized()) > 0.999f);
         }
         fixture.Settle();

@@ -165,9 +165,11 @@ public sealed class LoadingScreenTests : IDisposable
         var service = new LoadingScreenService(Resources.Load<LoadingScreenDescriptorAsset>("Screens/Default")!);
         service.AddScreen(Resources.Load<LoadingScreenDescriptorAsset>("Screens/Bay")!);
         service.AddScreen(Resources.Load<LoadingScreenDescriptorAsset>("Screens/Empty")!);
-        service.LoadingScreenShown += (_, screen) => _events.Add($"shown {screen?.ID}{(TouchManager.Instance.IsHandlingTouches ? "" : " untouchable")}");
-        service.LoadingScreenHidden += (_, screen) => _events.Add($"hidden {screen?.ID}{(TouchManager.Instance.IsHandlingTouches ? "" : " untouchable")}");
+        service.LoadingScreenShown += (_, screen) => _events.Add($"shown {screen?.ID}{GetTouchState()}");
+        service.LoadingScreenHidden += (_, screen) => _events.Add($"hidden {screen?.ID}{GetTouchState()}");
         return service;
+
+        static string GetTouchState() => TouchManager.Instance.IsHandlingTouches ? "" : " untouchable";
     }
 
     [Theory]
@@ -197,7 +199,8 @@ public sealed class LoadingScreenTests : IDisposable
     {
         _play.ExpectErrors();
         var service = Service();
-        for (int frames = 0; frames < 8; frames++)           // hidden while the scene is loading, while it is unloading, and after that
+        // Hidden while the scene is loading, while it is unloading, and after that.
+        for (int frames = 0; frames < 8; frames++)
         {
             service.ShowScreen("Empty");
             _play.Step(frames);

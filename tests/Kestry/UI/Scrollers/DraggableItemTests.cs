@@ -10,14 +10,21 @@ public sealed class DraggableItemTests : IDisposable
 
     public void Dispose() => _play.Dispose();
 
-    private Tray<DraggableScrollItemController> CreateTray(bool isVertical = false, Action<DraggableScrollItemController>? setUp = null) => new(_play, 20, isVertical, list =>
+    private Tray<DraggableScrollItemController> CreateTray(
+        bool isVertical = false, Action<DraggableScrollItemController>? setUp = null)
     {
-        list.ItemContainersManager = Objects.New("Held").Add<DraggableItemContainerManager>();
-        setUp?.Invoke(list);
-    });
+        return new(_play, 20, isVertical, list =>
+        {
+            list.ItemContainersManager = Objects.New("Held").Add<DraggableItemContainerManager>();
+            setUp?.Invoke(list);
+        });
+    }
 
-    private static DraggableItemContainer? GetDraggedContainer(Tray<DraggableScrollItemController> tray) =>
-        tray.List.ItemContainersManager!.CurrentDraggableItemContainers is [var dragged, ..] ? dragged.Need<DraggableItemContainer>() : null;
+    private static DraggableItemContainer? GetDraggedContainer(Tray<DraggableScrollItemController> tray)
+    {
+        var containers = tray.List.ItemContainersManager!.CurrentDraggableItemContainers;
+        return containers is [var dragged, ..] ? dragged.Need<DraggableItemContainer>() : null;
+    }
 
     [Theory, InlineData(false), InlineData(true)]
     public void Item_dragged_sideways_leaves_the_tray_and_is_replaced_by_a_copy(bool isVertical)
@@ -29,7 +36,9 @@ public sealed class DraggableItemTests : IDisposable
         _play.Hand.Move(tray.Point(0, 31));
         var dragged = GetDraggedContainer(tray)!;
         _play.Hand.Move(tray.Point(-150, 200));
-        Assert.Equal(0, Vector2.Distance(tray.Point(-150, 200) - new Vector2(640, 360), dragged.Transform.Position.XY() - tray.Offset(5).XY()), 0.1f);
+        var fingerPosition = tray.Point(-150, 200) - new Vector2(640, 360);
+        var itemPosition = dragged.Transform.Position.XY() - tray.Offset(5).XY();
+        Assert.Equal(0, Vector2.Distance(fingerPosition, itemPosition), 0.1f);
         Assert.Equal(("0 1 2 3 4 @-195", "2"), (tray.View(), dragged.ItemID));                 // the tray itself does not scroll
         Assert.True(tray.List.IsItemContainerDragged);
 
@@ -52,7 +61,11 @@ public sealed class DraggableItemTests : IDisposable
     {
         var tray = CreateTray(setUp: list => list.ItemContainerIsDraggable = reason != "plain containers");
         if (reason == "not draggable") ((DraggableScrollDataItem)tray.List.ScrollData!.ComponentList[2]).IsDraggable = false;
-        if (reason == "cancelled by a handler") tray.List.ItemContainers[2].Need<DraggableItemContainer>().OnItemDraggedOut += static dragged => dragged.CancelDragging();
+        if (reason == "cancelled by a handler")
+        {
+            var container = tray.List.ItemContainers[2].Need<DraggableItemContainer>();
+            container.OnItemDraggedOut += static dragged => dragged.CancelDragging();
+        }
         _play.Hand.Press(tray.Point(0));
         if (reason is "dragged along the list" or "list scrolls already") _play.Hand.Move(tray.Point(-100));
         if (reason != "dragged along the list") _play.Hand.Move(tray.Point(-100, 55));
@@ -158,7 +171,8 @@ public sealed class TransformableTests : IDisposable
     [InlineData(TransformType.Scalable, 0, 150, 1.5f, 0)]
     [InlineData(TransformType.Draggable, 0, 150, 1, 0)]
     [InlineData(TransformType.None, 0, 150, 1, 0)]
-    public void TransformType_decides_whether_two_touches_rotate_or_scale_an_object(TransformType type, float x, float y, float scale, float degrees)
+    public void TransformType_decides_whether_two_touches_rotate_or_scale_an_object(
+        TransformType type, float x, float y, float scale, float degrees)
     {
         var target = CreateObject(type: type);
         SetTouches(new(0, 0));
@@ -174,9 +188,12 @@ public sealed class TransformableTests : IDisposable
     {
         var target = CreateObject();
         target.Camera = Objects.New("Own").Add<Camera>();
-        (target.Camera.Orthographic, target.Camera.OrthographicSize, target.Camera.Transform.Position) = (true, orthographicSize, _camera.Transform.Position);
+        target.Camera.Orthographic = true;
+        target.Camera.OrthographicSize = orthographicSize;
+        target.Camera.Transform.Position = _camera.Transform.Position;
         _play.Hand.Drag(s_middle + new Vector2(20, 0), s_middle + new Vector2(120, 50), frames: 2);
-        Assert.Equal(0, Vector3.Distance(new Vector3(100, 50, 0) * orthographicSize / 360, target.Transform.Position), 1e-2f);
+        var expected = new Vector3(100, 50, 0) * orthographicSize / 360;
+        Assert.Equal(0, Vector3.Distance(expected, target.Transform.Position), 1e-2f);
     }
 
     [Theory, InlineData(0), InlineData(30)]

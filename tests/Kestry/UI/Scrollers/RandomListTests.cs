@@ -46,9 +46,13 @@ public sealed class RandomListTests : IDisposable
         _tray = new(_play, 1, _dice.Next(2) == 0, list =>
         {
             list.ScrollBehaviourType = (ScrollItemBehaviour)_dice.Next(3);
-            (list.IsLoopable, list.SnapItems, list.FirstItemAtBegin, list.EvenlySpaceNonScrollable) = (_dice.Next(4) == 0, _dice.Next(4) == 0, _dice.Next(3) > 0, _dice.Next(3) > 0);
+            list.IsLoopable = _dice.Next(4) == 0;
+            list.SnapItems = _dice.Next(4) == 0;
+            list.FirstItemAtBegin = _dice.Next(3) > 0;
+            list.EvenlySpaceNonScrollable = _dice.Next(3) > 0;
             list.SnapSpeed = _dice.Next(2) * 800;
-            list.FirstItemAtBegin |= list.IsLoopable;        // otherwise, the first item would be at the centre of the view, and a short looping list could extend beyond the view
+            // With the first item at the centre of the view, a short looping list could extend beyond the view.
+            list.FirstItemAtBegin |= list.IsLoopable;
         });
         for (int i = _dice.Next(25); i >= 0; i--) AddItem();
         Objects.DestroyNow(Items[0].Object);
@@ -60,7 +64,8 @@ public sealed class RandomListTests : IDisposable
     {
         var item = Objects.New($"Item{1000 + _createdItems}", List.ScrollData!.Transform).Add<ScrollDataItem>();
         (item.ItemID, item.ToBeDisplayed) = ($"{1000 + _createdItems++}", Objects.New("Picture", item.Transform));
-        float length = List.SnapItems ? 90 : _dice.Next(2, 17) * 10;       // otherwise the end of the list could keep an item from snapping to the centre
+        // If the items had different lengths, the end of the list could keep one from snapping to the centre.
+        float length = List.SnapItems ? 90 : _dice.Next(2, 17) * 10;
         item.ToBeDisplayed.Add<BoxCollider>().Size = List.IsVertical ? new(90, length, 1) : new(length, 90, 1);
         List.ScrollData = List.ScrollData;
     }
@@ -68,8 +73,10 @@ public sealed class RandomListTests : IDisposable
     private void Reshape()
     {
         _halfLength = _dice.Next(10, 33) * 10;
-        (List.BeginClippingPoint!.Position, List.EndClippingPoint!.Position) = (_tray.Offset(-_halfLength), _tray.Offset(_halfLength));
-        Objects.Find("Surface")!.Get<BoxCollider>()!.Size = new(List.IsVertical ? 120 : 2 * _halfLength + 100, List.IsVertical ? 2 * _halfLength + 100 : 120, 1);
+        List.BeginClippingPoint!.Position = _tray.Offset(-_halfLength);
+        List.EndClippingPoint!.Position = _tray.Offset(_halfLength);
+        var length = 2 * _halfLength + 100;
+        Objects.Find("Surface")!.Get<BoxCollider>()!.Size = List.IsVertical ? new(120, length, 1) : new(length, 120, 1);
     }
 
     private string DoRandomAction()
@@ -118,7 +125,8 @@ public sealed class RandomListTests : IDisposable
         {
             var bounds = holder.Need<BoxCollider>().Bounds;
             var (from, to) = List.IsVertical ? (-bounds.Max.Y, -bounds.Min.Y) : (bounds.Min.X, bounds.Max.X);
-            if (to > 1 - _halfLength && from < _halfLength - 1) visible.Add((Items.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!), from, to));
+            bool isVisible = to > 1 - _halfLength && from < _halfLength - 1;
+            if (isVisible) visible.Add((Items.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!), from, to));
         }
         visible.Sort(static (a, b) => a.From.CompareTo(b.From));
         return visible;
@@ -149,7 +157,8 @@ public sealed class RandomListTests : IDisposable
     {
         _tray.Recorder.TakeEvents();
         _play.Hand.Tap(_tray.Point(position));
-        var tapped = _tray.Recorder.TakeEvents().Split(' ').FirstOrDefault(static entry => entry.StartsWith("tap", StringComparison.Ordinal));
+        var events = _tray.Recorder.TakeEvents().Split(' ');
+        var tapped = Array.Find(events, static entry => entry.StartsWith("tap", StringComparison.Ordinal));
         WaitUntilStopped();
         return tapped?[3..];
     }
@@ -160,9 +169,12 @@ public sealed class RandomListTests : IDisposable
         {
             var visible = GetVisibleItems();
             var (_, from, to) = visible.Find(candidate => candidate.Item == item);
-            if (Math.Min(to, _halfLength) - Math.Max(from, -_halfLength) > 12) return Tap((Math.Min(to, _halfLength) + Math.Max(from, -_halfLength)) / 2) == Items[item].ItemID;
+            float begin = Math.Max(from, -_halfLength);
+            float end = Math.Min(to, _halfLength);
+            if (end - begin > 12) return Tap((end + begin) / 2) == Items[item].ItemID;
+            bool isAhead = List.IsLoopable || item > visible[0].Item;
             // Each attempt drags farther than the one before.
-            float distance = Math.Min(_halfLength, 40 + drag % 12 * 10) * (List.IsLoopable || item > visible[0].Item ? 1 : -1);
+            float distance = Math.Min(_halfLength, 40 + drag % 12 * 10) * (isAhead ? 1 : -1);
             _play.Hand.Drag(_tray.Point(distance), _tray.Point(-distance));
             _play.Step(2);                                   // pause, so that the list does not continue to scroll
             _play.Hand.Move(_tray.Point(-distance));

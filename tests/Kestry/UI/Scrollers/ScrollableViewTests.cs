@@ -24,7 +24,8 @@ public sealed class ScrollableViewTests : IDisposable
         (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 384);
         _ = TouchManager.Instance;
         var content = Objects.New("Content").Add<BoxCollider>();
-        (content.Size, content.Center) = isVertical ? (new(100, length, 1), new(0, 30, 0)) : (new Vector3(length, 100, 1), new Vector3(30, 0, 0));
+        content.Size = isVertical ? new(100, length, 1) : new(length, 100, 1);
+        content.Center = isVertical ? new(0, 30, 0) : new(30, 0, 0);
         var window = Objects.New("Window");
         window.Add<BoxCollider>().Size = new(200, 200, 1);
         var view = window.Add<ScrollableView>();
@@ -34,7 +35,11 @@ public sealed class ScrollableViewTests : IDisposable
     }
 
     /// <summary>Returns how far the beginning of the content has been scrolled out of the window.</summary>
-    private static float GetScrolledDistance(ScrollableView view) => MathF.Round(Math.Abs(view.GetScrollingObjectTopOrLeft() - view.GetScrollViewTopOrLeft()), 1);
+    private static float GetScrolledDistance(ScrollableView view)
+    {
+        float distance = view.GetScrollingObjectTopOrLeft() - view.GetScrollViewTopOrLeft();
+        return MathF.Round(Math.Abs(distance), 1);
+    }
 
     [Theory]
     [InlineData(8, 0)]                                       // too short for a drag, as with an unsteady finger
@@ -94,7 +99,12 @@ public sealed class ScrollableViewTests : IDisposable
         view.IsClipBoxToScreen = true;
         var screen = Kestry.Cameras.CameraManager.Instance.GUICamera!;
         float half = screen.OrthographicSize * (isVertical ? 1 : screen.Aspect);
-        foreach (var (position, size) in ((float, float)[])[(half + 300, 0), (half, 100), (half - 70, 170), (0, 200), (-half + 50, 150), (-half - 300, 0), (0, 200)])
+        (float, float)[] places =
+        [
+            (half + 300, 0), (half, 100), (half - 70, 170), (0, 200),
+            (-half + 50, 150), (-half - 300, 0), (0, 200)
+        ];
+        foreach (var (position, size) in places)
         {
             view.Transform.Position = isVertical ? new(0, position, 0) : new(position, 0, 0);
             _play.Step();
@@ -121,7 +131,9 @@ public sealed class ScrollableViewTests : IDisposable
     private sealed class MoveCounter : Kestry.Patterns.Observer.Observer
     {
         public int Moves { get; private set; }
-        public override void OnNotify(Kestry.Patterns.Observer.ISubject subject, object? args) => Moves += args is TouchPhase.Moved ? 1 : 0;
+
+        public override void OnNotify(Kestry.Patterns.Observer.ISubject subject, object? args) =>
+            Moves += args is TouchPhase.Moved ? 1 : 0;
     }
 
     /// <summary>Each view that opens sets the size of the cameras, usually to the same value.</summary>
@@ -134,7 +146,8 @@ public sealed class ScrollableViewTests : IDisposable
         view.Refresh();
         var counter = Objects.New("Ears").Add<MoveCounter>();
         view.RegisterObserver(counter);
-        Kestry.Cameras.CameraManager.Instance.ChangeOrthographicSize(Kestry.Cameras.CameraManager.Instance.GUICamera!.OrthographicSize);
+        var cameras = Kestry.Cameras.CameraManager.Instance;
+        cameras.ChangeOrthographicSize(cameras.GUICamera!.OrthographicSize);
         _play.Step();
         Assert.Equal(0, counter.Moves);
     }

@@ -139,7 +139,11 @@ public sealed class ScrollingTests
         {
             using var play = new Play();
             var tray = new Tray<ScrollItemController>(play, isVertical: isVertical, setUp: static list =>
-                (list.ScrollBehaviourType, list.AreLimitItemsCentered, list.FirstItemAtBegin) = (ScrollItemBehaviour.Oneslide, true, false));
+            {
+                list.ScrollBehaviourType = ScrollItemBehaviour.Oneslide;
+                list.AreLimitItemsCentered = true;
+                list.FirstItemAtBegin = false;
+            });
             tray.List.ScrollTo(5000, from, true, false);
             tray.WaitUntilStopped();
             tray.Recorder.TakeEvents();
@@ -155,7 +159,11 @@ public sealed class ScrollingTests
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, 200, setUp: list =>
-            (list.ScrollBehaviourType, list.Decceleration, list.IgnoreTapOnScrollingMomentum) = (ScrollItemBehaviour.Momentum, 500, ignoresTaps));
+        {
+            list.ScrollBehaviourType = ScrollItemBehaviour.Momentum;
+            list.Decceleration = 500;
+            list.IgnoreTapOnScrollingMomentum = ignoresTaps;
+        });
         tray.Swipe(200, -100);
         Assert.True(tray.List.IsScrollingMomentum);
         var before = tray.View();
@@ -167,7 +175,8 @@ public sealed class ScrollingTests
         play.Hand.Lift();
         play.Step(10);
         Assert.Equal(stopped, tray.View());
-        Assert.Equal(events, string.Concat(tray.Recorder.TakeEvents().Where(char.IsLetter)).Replace("finished", "", StringComparison.Ordinal));
+        var letters = tray.Recorder.TakeEvents().Where(char.IsLetter);
+        Assert.Equal(events, string.Concat(letters).Replace("finished", "", StringComparison.Ordinal));
 
         tray.Swipe(200, -100);
         tray.WaitUntilStopped();
@@ -181,7 +190,12 @@ public sealed class ScrollingTests
     public void Looping_list_takes_the_shorter_way_to_an_item(int from, int to, int passed)
     {
         using var play = new Play();
-        var tray = new Tray<ScrollItemController>(play, 10, setUp: static list => (list.IsLoopable, list.NbItemContainer, list.FirstItemAtBegin) = (true, 8, false));
+        var tray = new Tray<ScrollItemController>(play, 10, setUp: static list =>
+        {
+            list.IsLoopable = true;
+            list.NbItemContainer = 8;
+            list.FirstItemAtBegin = false;
+        });
         tray.List.SnapToItem(from);
         Assert.Equal(from, tray.List.CurrentDataItemIndex);
         tray.List.ScrollTo(600, to, scrollToClosest: true, ignoreCurrentIndex: false);
@@ -203,7 +217,8 @@ public sealed class ScrollingTests
         var tray = new Tray<ScrollItemController>(play);
         var camera = Camera.Main!;
         (camera.Orthographic, camera.Far) = (isOrthographic, 2000);
-        if (!isOrthographic) camera.Transform.Position = new(0, 0, -360 / MathF.Tan(15 * Maths.ToRadians));      // at this distance, one pixel is one unit, as in the orthographic view
+        // At this distance, one pixel is one unit, as in the orthographic view.
+        if (!isOrthographic) camera.Transform.Position = new(0, 0, -360 / MathF.Tan(15 * Maths.ToRadians));
         float before = tray.PositionOf(3)!.Value;
         play.Hand.Drag(tray.Point(100), tray.Point(-100));
         Assert.Equal(before - 200, tray.PositionOf(3)!.Value, 2f);
@@ -278,7 +293,8 @@ public sealed class ScrollingTests
     public void Short_list_does_not_scroll(bool isEvenlySpaced, string view)
     {
         using var play = new Play();
-        var tray = new Tray<ScrollItemController>(play, 3, setUp: list => list.EvenlySpaceNonScrollable = isEvenlySpaced);
+        var tray = new Tray<ScrollItemController>(play, 3, setUp: list =>
+            list.EvenlySpaceNonScrollable = isEvenlySpaced);
         Assert.Equal(view, tray.View());
         tray.Swipe(0, -100);
         tray.List.SnapToItem(2);
@@ -290,7 +306,11 @@ public sealed class ScrollingTests
     public void All_items_that_fit_into_the_view_are_visible(int items, bool areGapsFixed)
     {
         using var play = new Play();
-        var tray = new Tray<ScrollItemController>(play, items, setUp: list => (list.FixedColliderSize, list.UseFixedSpacing) = (new(20), areGapsFixed));
+        var tray = new Tray<ScrollItemController>(play, items, setUp: list =>
+        {
+            list.FixedColliderSize = new(20);
+            list.UseFixedSpacing = areGapsFixed;
+        });
         Assert.StartsWith("0 1 2 3 4 5 6 7 8 9 10 11", tray.View());
     }
 
@@ -302,7 +322,8 @@ public sealed class ScrollingTests
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, 4);
-        (tray.List.BeginClippingPoint!.Position, tray.List.EndClippingPoint!.Position) = (tray.Offset(-150), tray.Offset(150));
+        tray.List.BeginClippingPoint!.Position = tray.Offset(-150);
+        tray.List.EndClippingPoint!.Position = tray.Offset(150);
         play.Step(2);
         tray.Swipe(100, -100);
         Assert.Equal(95, tray.PositionOf(3));
@@ -321,13 +342,16 @@ public sealed class ScrollingTests
             list.FirstItemAtBegin = firstItemAtBegin;
             if (!hasOwnParent) return;
             list.ItemContainersParent = Objects.New("Part", list.Transform);
-            foreach (var end in (Transform[])[list.BeginClippingPoint!, list.EndClippingPoint!]) end.SetParent(list.ItemContainersParent.Transform);
+            foreach (var end in (Transform[])[list.BeginClippingPoint!, list.EndClippingPoint!])
+                end.SetParent(list.ItemContainersParent.Transform);
         });
         tray.Recorder.RecordsSelections = true;
         tray.Swipe(100, -100);
         play.Step(2);
         tray.Recorder.TakeEvents();
-        var (scaledObject, view, pitch) = (tray.List.BeginClippingPoint!.Parent!, tray.View(), tray.PositionOf(4) - tray.PositionOf(3));
+        var scaledObject = tray.List.BeginClippingPoint!.Parent!;
+        var view = tray.View();
+        var pitch = tray.PositionOf(4) - tray.PositionOf(3);
         scaledObject.LocalScale = new(scale, scale, 1);
         play.Step(3);
         Assert.Equal(pitch * scale, tray.PositionOf(4) - tray.PositionOf(3));
@@ -354,7 +378,8 @@ public sealed class ScrollingTests
         tray.Recorder.RecordsSelections = true;
         tray.List.SnapToItem(15);
         tray.Recorder.TakeEvents();
-        (tray.List.BeginClippingPoint!.Position, tray.List.EndClippingPoint!.Position) = (tray.Offset(-350), tray.Offset(350));
+        tray.List.BeginClippingPoint!.Position = tray.Offset(-350);
+        tray.List.EndClippingPoint!.Position = tray.Offset(350);
         play.Step(3);
         Assert.Equal(("15", ""), (tray.List.GetSelectedComponent()?.ItemID, tray.Recorder.TakeEvents()));
     }
@@ -366,13 +391,16 @@ public sealed class ScrollingTests
     {
         using var play = new Play();
         var manager = Objects.New("Held").Add<Kestry.UI.Scrollers.Draggable.DraggableItemContainerManager>();
-        var tray = new Tray<Kestry.UI.Scrollers.Draggable.DraggableScrollItemController>(play, 8, setUp: list => list.ItemContainersManager = manager);
-        play.Hand.Drag(tray.Point(0), tray.Point(0, 100));                    // while an item is dragged out of the list, a copy takes its place there
+        var tray = new Tray<Kestry.UI.Scrollers.Draggable.DraggableScrollItemController>(
+            play, 8, setUp: list => list.ItemContainersManager = manager);
+        // While an item is dragged out of the list, a copy takes its place there.
+        play.Hand.Drag(tray.Point(0), tray.Point(0, 100));
         var data = tray.List.ScrollData!;
         if (destroyed == "view")
         {
             var page = Objects.New("Page");
-            foreach (var part in (SceneObject[])[manager.Object, tray.List.Object]) part.Transform.SetParent(page.Transform);
+            foreach (var part in (SceneObject[])[manager.Object, tray.List.Object])
+                part.Transform.SetParent(page.Transform);
             Objects.Destroy(page);
         }
         else Objects.Destroy(tray.List.Object);
@@ -434,8 +462,14 @@ public sealed class ScrollingTests
     public void Scrolling_allocates_nothing()
     {
         using var play = new Play();
-        var tray = new Tray<ScrollItemController>(play, 200, setUp: static list => (list.IsLoopable, list.FixedColliderSize) = (true, new(90)));
-        foreach (var item in tray.List.ScrollData!.ComponentList) Objects.DestroyNow(item.ToBeDisplayed!.Get<BoxCollider>());           // activating a collider allocates some memory in the physics engine
+        var tray = new Tray<ScrollItemController>(play, 200, setUp: static list =>
+        {
+            list.IsLoopable = true;
+            list.FixedColliderSize = new(90);
+        });
+        // Activating a collider allocates some memory in the physics engine.
+        foreach (var item in tray.List.ScrollData!.ComponentList)
+            Objects.DestroyNow(item.ToBeDisplayed!.Get<BoxCollider>());
         tray.Recorder.IsPaused = true;
         tray.List.ScrollLoop(1000, upward: true);
         play.Step(2000);                                     // long enough to show every item once
@@ -462,7 +496,7 @@ public sealed class ScrollingTests
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: static list => list.DetectButtonsInItemContainer = true);
         tray.List.ScrollData!.ComponentList[2].ToBeDisplayed!.Add<UIButton>();
-        tray.List.SnapToItem(0);                             // shows the item with its new button, so that the list detects the button
+        tray.List.SnapToItem(0);                             // shows the new button, so that the list detects it
         play.Step();
         var recorder = Objects.New("Ears").Add<ButtonEventRecorder>();
         tray.List.RegisterObserver(recorder);
@@ -494,14 +528,23 @@ public sealed class ScrollingTests
     public void Short_looping_list_shows_all_its_items(int items, string view)
     {
         using var play = new Play();
-        Assert.Equal(view, new Tray<ScrollItemController>(play, items, setUp: static list => (list.IsLoopable, list.FirstItemAtBegin) = (true, false)).View());
+        var tray = new Tray<ScrollItemController>(play, items, setUp: static list =>
+        {
+            list.IsLoopable = true;
+            list.FirstItemAtBegin = false;
+        });
+        Assert.Equal(view, tray.View());
     }
 
     [Fact]
     public void Scroll360Momentum_ends_where_it_began()
     {
         using var play = new Play();
-        var tray = new Tray<ScrollItemController>(play, setUp: static list => (list.ScrollBehaviourType, list.IsLoopable) = (ScrollItemBehaviour.Momentum, true));
+        var tray = new Tray<ScrollItemController>(play, setUp: static list =>
+        {
+            list.ScrollBehaviourType = ScrollItemBehaviour.Momentum;
+            list.IsLoopable = true;
+        });
         tray.List.Scroll360Momentum();
         play.StepFor(0.3f);
         Assert.NotEqual("0 1 2 3 4", tray.View()[..9]);

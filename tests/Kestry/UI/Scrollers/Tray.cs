@@ -55,7 +55,8 @@ public sealed class Tray<T> where T : ScrollItemController, new()
         var data = Objects.New("Items");
         for (int i = 0; i < items; i++)
         {
-            var item = Objects.New($"Item{i:000}", data.Transform).Add<Kestry.UI.Scrollers.Draggable.DraggableScrollDataItem>();
+            var itemObject = Objects.New($"Item{i:000}", data.Transform);
+            var item = itemObject.Add<Kestry.UI.Scrollers.Draggable.DraggableScrollDataItem>();
             item.ItemID = i.ToString();
             item.ToBeDisplayed = Objects.New("Picture", item.Transform);
             item.ToBeDisplayed.Add<BoxCollider>().Size = new(90, 90, 1);
@@ -92,7 +93,12 @@ public sealed class Tray<T> where T : ScrollItemController, new()
 
     /// <summary>Returns the offset for a distance along the list. Positive distances lead to later items.</summary>
     public Vector3 Offset(float along) => List.IsVertical ? new(0, -along, 0) : new(along, 0, 0);
-    public Vector2 Point(float along, float across = 0) => new Vector2(640, 360) + Offset(along).XY() + (List.IsVertical ? new Vector2(across, 0) : new(0, across));
+
+    public Vector2 Point(float along, float across = 0)
+    {
+        var sideways = List.IsVertical ? new Vector2(across, 0) : new(0, across);
+        return new Vector2(640, 360) + Offset(along).XY() + sideways;
+    }
 
     /// <summary>Returns the position of an item along the list. Null if no container shows it.</summary>
     public float? PositionOf(int item)
@@ -106,7 +112,10 @@ public sealed class Tray<T> where T : ScrollItemController, new()
     /// <summary>Returns the visible items in their order, and the position of the first one.</summary>
     public string View()
     {
-        var visible = Enumerable.Range(0, List.ScrollData!.ComponentList.Count).Where(i => PositionOf(i) is > -250 and < 250).OrderBy(i => PositionOf(i)).ToArray();
+        var visible = Enumerable.Range(0, List.ScrollData!.ComponentList.Count)
+            .Where(i => PositionOf(i) is > -250 and < 250)
+            .OrderBy(i => PositionOf(i))
+            .ToArray();
         return $"{string.Join(" ", visible)} @{PositionOf(visible[0])}";
     }
 

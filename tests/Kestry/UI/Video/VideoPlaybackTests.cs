@@ -22,7 +22,8 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
             <view key="BEGIN" name="Begin"><parameter key="FLOW_ACTION_ON_CLOSED" type="string">GO_TO_SHOP</parameter></view></flow>
             """);
         foreach (var name in (string[])["Meadow", "Shop"]) _content.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "View"}]}]}""");
-        InputSystemHandler.RegisterDefaultSystem(Objects.Copy(Resources.Load<SceneObject>("Interface/DefaultEvents")!).Get<KUIEventSystemController>()!);
+        var events = Objects.Copy(Resources.Load<SceneObject>("Interface/DefaultEvents")!);
+        InputSystemHandler.RegisterDefaultSystem(events.Get<KUIEventSystemController>()!);
         Flow.BackButton = BackButton.Create();
         Flow.AppQuitConfirmationDialog = this;
     }
@@ -48,12 +49,15 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
     private void Settle(string view)
     {
         for (int i = 0; i < 300 && (Flow.IsBusy || Flow.CurrentViewNode?.Key != view); i++) _play.Step();
-        Assert.True(!Flow.IsBusy && Flow.CurrentViewNode?.Key == view, $"{Flow.CurrentViewNode?.Key} {Flow.IsBusy} {Events} " + string.Join("\n", _play.LogLines));
+        bool isShown = !Flow.IsBusy && Flow.CurrentViewNode?.Key == view;
+        var log = string.Join("\n", _play.LogLines);
+        Assert.True(isShown, $"{Flow.CurrentViewNode?.Key} {Flow.IsBusy} {Events} {log}");
         _play.Step(5);
         Assert.Equal((view, true), (Flow.CurrentViewNode!.Key, TouchManager.Instance.IsHandlingTouches));
     }
 
-    private VideoResource CreateVideo(string name, int frames = 15, bool isSkippable = false, params VideoWriter.Track[] tracks)
+    private VideoResource CreateVideo(
+        string name, int frames = 15, bool isSkippable = false, params VideoWriter.Track[] tracks)
     {
         var video = Resources.Create<VideoResource>();
         video.Clip = new VideoClip(_videos.Make(frames, tracks: tracks));
@@ -91,7 +95,8 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
         Assert.True(Display.Main.NeverSleeps);
         _play.StepUntil(() => Player.Frame > 0);
         var image = Objects.Find("Film")!;
-        Assert.Equal(new Vector2(1280, 640), image.Transform.WorldScale.XY() * Display.Main.RenderingSize.Y / 768);        // as wide as the window
+        // As wide as the window.
+        Assert.Equal(new Vector2(1280, 640), image.Transform.WorldScale.XY() * Display.Main.RenderingSize.Y / 768);
 
         _play.Hand.PressKey(Key.Escape);                       // has no effect, because a new video can't be skipped
         Settle("MEADOW");
@@ -108,7 +113,8 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
         var fountain = Objects.New("Fountain").Add<AudioSource>();
         fountain.Clip = clip;
         fountain.Play();
-        Show(hasSound ? CreateVideo("Ducks", frames: 30, tracks: new VideoWriter.Track("eng", new short[8000], 1, 8000)) : CreateVideo("Ducks", frames: 30));
+        VideoWriter.Track[] tracks = hasSound ? [new("eng", new short[8000], 1, 8000)] : [];
+        Show(CreateVideo("Ducks", frames: 30, tracks: tracks));
         Settle("VIDEO_PLAYER");
         _play.StepUntil(() => Player.Frame > 5);
         Assert.Equal((!hasSound, !hasSound), (AudioManager.Instance.IsPlayingMusic, fountain.IsPlaying));
@@ -135,7 +141,8 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
             else _play.Hand.Tap(new(600, 400));
         }
         Settle("SHOP");
-        Assert.Equal("Ducks starts, Ducks is skipped", Events);                        // the key press has not reached the next view, which would ask to quit
+        // The key press has not reached the next view, which would ask to quit.
+        Assert.Equal("Ducks starts, Ducks is skipped", Events);
     }
 
     [Theory]
@@ -244,7 +251,8 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
     {
         Launch("MEADOW");
         var video = CreateVideo("Ducks", frames: 60);
-        (video.UIControlsMask, video.IsUIVisibleOnPlaybackStart) = (VideoResourceControlFlags.PauseButton | VideoResourceControlFlags.Slider, true);
+        video.UIControlsMask = VideoResourceControlFlags.PauseButton | VideoResourceControlFlags.Slider;
+        video.IsUIVisibleOnPlaybackStart = true;
         Show(video);
         Settle("VIDEO_PLAYER");
         _play.Tap("Slider");                                 // the controls are still hidden, so the tap only shows them

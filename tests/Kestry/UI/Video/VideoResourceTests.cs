@@ -17,7 +17,8 @@ public sealed class VideoResourceTests : IDisposable
         _videos.Dispose();
     }
 
-    private static VideoWriter.Track Tone(string language, int level) => new(language, [.. Enumerable.Repeat((short)level, 24000)], 1, 48000);
+    private static VideoWriter.Track Tone(string language, int level) =>
+        new(language, [.. Enumerable.Repeat((short)level, 24000)], 1, 48000);
 
     /// <summary>German, with English as the fallback.</summary>
     private sealed class GermanLocalization : ILocalizationService
@@ -44,7 +45,8 @@ public sealed class VideoResourceTests : IDisposable
     {
         CoreServices.Set<ILocalizationService>(new GermanLocalization());
         Assert.Equal(["GER", "DEU", "ENG", "None"], LocalizationUtility.GetFallbackLanguageIdentifiers());
-        var file = _videos.Make(30, 30, [.. languages.Split(' ').Select((language, i) => Tone(language, 1000 * (i + 1)))]);
+        var tracks = languages.Split(' ').Select((language, i) => Tone(language, 1000 * (i + 1)));
+        var file = _videos.Make(30, 30, [.. tracks]);
         using var content = new TestContent();
         content.Write("a/Films/Packed.asset.json", """{"type": "AssetBundleVideoResource", "_assetBundlePath": "films", "_assetKey": "FILM"}""".Replace("FILM", Path.GetFileNameWithoutExtension(file)));
         Bundle.Write(Path.Combine(App.PersistentFolder, "films"), Files.In(Path.GetDirectoryName(file)!));
@@ -148,8 +150,10 @@ public sealed class VideoResourceTests : IDisposable
         screen.Get<KestryVideoPlayer>()!.Play(video);
         _play.StepUntil(() => screen.Get<VideoPlayer>()!.Frame > 10);
         Assert.Equal((64, 32), (target.TargetTexture!.Width, target.TargetTexture.Height));
-        Assert.Same(original, target.TargetTexture);                                   // not a new texture, because other objects display this one
-        Assert.True(original.Pixels[64 * 31].G > 200);                                 // the white stripe of the test video is at the top
+        // Not a new texture, because other objects display this one.
+        Assert.Same(original, target.TargetTexture);
+        // The white stripe of the test video is at the top.
+        Assert.True(original.Pixels[64 * 31].G > 200);
         Objects.DestroyNow(screen);
         Assert.Equal((64, 64), (original.Width, original.Height));
     }
@@ -171,7 +175,9 @@ public sealed class VideoResourceTests : IDisposable
             wall.Get<MeshRendererVideoTarget>()!.Resize(video, VideoAspect.FitInside);
             eye.Get<CameraVideoTarget>()!.Resize(video, VideoAspect.FitOutside);
             var fitted = video * 64 / 200;
-            Assert.Equal((fitted, fitted), (new(texture.TargetTexture!.Width, texture.TargetTexture.Height), wall.Transform.LocalScale.XY()));
+            Assert.Equal(
+                (fitted, fitted),
+                (new(texture.TargetTexture!.Width, texture.TargetTexture.Height), wall.Transform.LocalScale.XY()));
             Assert.Equal(video.X > video.Y ? 64 : 256, eye.OrthographicSize);
         }
     }

@@ -8,7 +8,12 @@ public sealed class ButtonEffectTests
     private sealed class TelemetryRecorder : IEventHandler
     {
         public List<string> Events { get; } = [];
-        public void OnEventLogged(string eventName, Dictionary<string, string>? parameters, bool isLogged) => Events.Add(eventName + string.Concat(parameters?.Select(p => $" {p.Key}={p.Value}") ?? []));
+
+        public void OnEventLogged(string eventName, Dictionary<string, string>? parameters, bool isLogged)
+        {
+            var texts = parameters?.Select(static p => $" {p.Key}={p.Value}") ?? [];
+            Events.Add(eventName + string.Concat(texts));
+        }
     }
 
     [Theory]
@@ -17,7 +22,8 @@ public sealed class ButtonEffectTests
     [InlineData("""{"ButtonEffects": {"SHOP": 7}}""", "GO_TO_SHOP", true)]
     [InlineData("""{"ButtonEffects": 7}""", "GO_TO_SHOP", true)]
     [InlineData("""{"Other": 7}""", "GO_TO_SHOP", true)]
-    public void Remote_configuration_overrides_a_buttons_flow_action(string configuration, string expected, bool usesGate)
+    public void Remote_configuration_overrides_a_buttons_flow_action(
+        string configuration, string expected, bool usesGate)
     {
         using var stage = new TestCanvas();
         KUIInitializer.OnApplicationLaunch();
@@ -39,13 +45,22 @@ public sealed class ButtonEffectTests
         KUIInitializer.OnApplicationLaunch();
         var configuredIds = KUIInitializer.Configuration!.ButtonEffectsSettings.Keys;
         Assert.NotEmpty(configuredIds);
-        var scenes = string.Concat(Directory.GetFiles(Files.Root, "*.scene.json", SearchOption.AllDirectories).Select(File.ReadAllText));
+        var files = Directory.GetFiles(Files.Root, "*.scene.json", SearchOption.AllDirectories);
+        var scenes = string.Concat(files.Select(File.ReadAllText));
         Assert.All(configuredIds, id => Assert.Contains($"\"ConfigID\": \"{id}\"", scenes));
     }
 
     [Fact]
-    public void Last_value_of_a_duplicate_flow_parameter_is_used() =>
-        Assert.Equal(new Dictionary<string, object?> { ["To"] = "Sea", ["By"] = "Boat" }, FlowButtonEffect.ToDictionary([new() { Key = "To", Value = "Town" }, new() { Key = "By", Value = "Boat" }, new() { Key = "To", Value = "Sea" }]));
+    public void Last_value_of_a_duplicate_flow_parameter_is_used()
+    {
+        var parameters = FlowButtonEffect.ToDictionary(
+        [
+            new() { Key = "To", Value = "Town" },
+            new() { Key = "By", Value = "Boat" },
+            new() { Key = "To", Value = "Sea" }
+        ]);
+        Assert.Equal(new Dictionary<string, object?> { ["To"] = "Sea", ["By"] = "Boat" }, parameters);
+    }
 
     [Fact]
     public void Pressed_button_shrinks_and_logs_telemetry_events()

@@ -70,7 +70,8 @@ public sealed class ButtonTests : IDisposable
     {
         _button.ClickOnDrag = clickOnDrag;
         var touches = Input.Devices.Touches;
-        foreach (var (touchId, position) in ((int, Vector2)[])[(0, new(110, 220)), (1, On(0)), (2, On(40))])     // the first touch is beside the button
+        // The first touch is beside the button.
+        foreach (var (touchId, position) in ((int, Vector2)[])[(0, new(110, 220)), (1, On(0)), (2, On(40))])
         {
             touches[touchId] = position;
             _stage.Play.Step();

@@ -51,7 +51,8 @@ public sealed class DialogTests : IDisposable
     [InlineData("Close", "opened closed")]
     [InlineData("Yes", "opened closed", false)]
     [InlineData("No", "opened closed", false)]
-    public void Dialog_reports_the_pressed_button_and_that_it_was_closed(string button, string expected, bool hasHandlers = true)
+    public void Dialog_reports_the_pressed_button_and_that_it_was_closed(
+        string button, string expected, bool hasHandlers = true)
     {
         Builder(hasHandlers).ShowDialog();
         Settle();
@@ -91,7 +92,13 @@ public sealed class DialogTests : IDisposable
     [InlineData(false, false, "")]
     public void Dialog_shows_only_the_elements_that_its_builder_defines(bool hasCancel, bool hasConfirm, string buttons)
     {
-        var builder = new DialogBuilder { CancelButtonText = hasCancel ? "No" : null, IsOverlayEnabled = false, IsCloseButtonActive = false, IsBackgroundButtonEnabled = false };
+        var builder = new DialogBuilder
+        {
+            CancelButtonText = hasCancel ? "No" : null,
+            IsOverlayEnabled = false,
+            IsCloseButtonActive = false,
+            IsBackgroundButtonEnabled = false
+        };
         if (hasConfirm) builder.Confirmed += () => { };
         builder.FlowParameters["TITLE"] = "Hello";
         builder.ShowDialog();
@@ -106,7 +113,13 @@ public sealed class DialogTests : IDisposable
     [Theory, InlineData(40, true), InlineData(50, true), InlineData(60, false), InlineData(400, false)]
     public void Buttons_are_visible_however_long_the_message_is(int words, bool fits)
     {
-        new DialogBuilder { TitleText = "Rain", MessageText = string.Join(' ', Enumerable.Repeat("puddle", words)), ConfirmButtonText = "Yes" }.ShowDialog();
+        var builder = new DialogBuilder
+        {
+            TitleText = "Rain",
+            MessageText = string.Join(' ', Enumerable.Repeat("puddle", words)),
+            ConfirmButtonText = "Yes"
+        };
+        builder.ShowDialog();
         Settle();
         Assert.Equal((fits, !fits), (IsShown("Message"), IsShown("Content")));
         Assert.All((string[])["Yes", "Close"], static button =>
@@ -158,7 +171,8 @@ public sealed class DialogTests : IDisposable
     {
         FlowManager.Instance.LoadingScreenTemplate = Objects.NewTemplate("Curtain").Add<SlowLoadingScreen>();
         var builder = Builder();
-        builder.Confirmed += static () => FlowManager.Instance.TriggerAction("SAIL", onViewDisplayed: static () => new DialogBuilder { TitleText = "Welcome" }.ShowDialog());
+        static void Welcome() => new DialogBuilder { TitleText = "Welcome" }.ShowDialog();
+        builder.Confirmed += static () => FlowManager.Instance.TriggerAction("SAIL", onViewDisplayed: Welcome);
         FlowManager.Instance.TriggerAction("NOTE");
         Settle();
         builder.ShowDialog();
@@ -210,7 +224,10 @@ public sealed class DialogTests : IDisposable
     [Fact]
     public void Dialog_that_is_covered_immediately_receives_no_input()
     {
-        FlowManager.Instance.TriggerAction("GO_TO_DIALOG_PROMPT", Builder().CreateFlowParameters(), static () => FlowManager.Instance.TriggerAction("NOTE"));
+        FlowManager.Instance.TriggerAction(
+            "GO_TO_DIALOG_PROMPT",
+            Builder().CreateFlowParameters(),
+            static () => FlowManager.Instance.TriggerAction("NOTE"));
         Settle();
         Assert.Equal(("SHOP", true, false), (CurrentView, IsShown("DialogPrompt"), IsShown("Events")));
     }
@@ -233,7 +250,9 @@ public sealed class DialogTests : IDisposable
         builder.IsInternetEnabled = true;
         builder.ShowDialog();
         Settle();
-        var (yes, close, message) = (Objects.Find("Yes")!.Get<KUIButton>()!, Objects.Find("Close")!.Transform, Objects.Find("Message")!.Get<KUIText>()!);
+        var yes = Objects.Find("Yes")!.Get<KUIButton>()!;
+        var close = Objects.Find("Close")!.Transform;
+        var message = Objects.Find("Message")!.Get<KUIText>()!;
         foreach (bool isCovered in (bool[])[false, true])
         {
             if (isCovered) FlowManager.Instance.TriggerAction("NOTE");

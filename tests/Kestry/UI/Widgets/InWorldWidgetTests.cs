@@ -153,7 +153,8 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
     [Fact]
     public void Sliding_over_a_directional_button_presses_its_left_then_its_right_half()
     {
-        UIButton left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0)), right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));
+        var left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0));
+        var right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));
         var both = New<UIDirectionalButton>(b => (b.ButtonLeft, b.ButtonRight) = (left, right));
         _events.Clear();
         foreach (float x in (float[])[-0.6f, -0.5f, 0.5f, 3]) both.UpdateDirection(new(x, 0, 0));
@@ -166,7 +167,8 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
         using var folder = new TestContent();
         foreach (var camera in (string[])["MainCamera", "GUICamera"])
             folder.Write($"test/Prefabs/Cameras/{camera}.template.json", """{"name": "Camera", "components": [{"type": "Camera", "Orthographic": true, "OrthographicSize": 5}]}""");
-        UIButton left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0)), right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));
+        var left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0));
+        var right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));
         var both = New<UIDirectionalButton>(b => (b.ButtonLeft, b.ButtonRight) = (left, right));
         _play.Hand.Press(s_middle - new Vector2(20, 0));
         both.Object.SetActive(false);
@@ -250,7 +252,12 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
         var slider = New<UISlider>(s =>
         {
             var end = Objects.New("End", s.Transform).Transform;
-            (s.Camera, s.MinButton, s.MaxButton, s.MinBound, s.MaxBound, s.Slider) = (Camera.Main, less, more, s.Transform, end, end);
+            s.Camera = Camera.Main;
+            s.MinButton = less;
+            s.MaxButton = more;
+            s.MinBound = s.Transform;
+            s.MaxBound = end;
+            s.Slider = end;
         });
         less.OnButtonDown();
         Assert.InRange(slider.Ratio, 0.4f, 0.499f);

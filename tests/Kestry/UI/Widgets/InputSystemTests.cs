@@ -31,11 +31,18 @@ public sealed class InputSystemTests
         InputSystemHandler.RegisterDefaultSystem(new FakeInputSystem("D", enabledIds));
         InputSystemHandler.RegisterDefaultSystem(new FakeInputSystem("Late", enabledIds));
         foreach (var step in steps.Split(' '))
-            if (step == "back") InputSystemHandler.DeactivateCurrentSystem();
-            else if (step == "default") InputSystemHandler.DisableCurrentSystemAndEnableDefault();
-            else if (step[0] == '+') InputSystemHandler.RegisterSystem(new FakeInputSystem(step[1..], enabledIds), activeOnRegistered: true);
-            else if (step[0] == '-') InputSystemHandler.DeregisterSystem(step[1..]);
-            else InputSystemHandler.ActivateSystem(step[3..]);
+        {
+            if (step == "back")
+                InputSystemHandler.DeactivateCurrentSystem();
+            else if (step == "default")
+                InputSystemHandler.DisableCurrentSystemAndEnableDefault();
+            else if (step[0] == '+')
+                InputSystemHandler.RegisterSystem(new FakeInputSystem(step[1..], enabledIds), activeOnRegistered: true);
+            else if (step[0] == '-')
+                InputSystemHandler.DeregisterSystem(step[1..]);
+            else
+                InputSystemHandler.ActivateSystem(step[3..]);
+        }
         Assert.Equal(expected, string.Join(" ", enabledIds));
         Assert.Equal(steps == "+A +A" ? 1 : 0, play.LogErrors.Count);
     }

@@ -25,7 +25,8 @@ public sealed class LayoutTests
         stage.Play.Step();
         Assert.Equal(expected, string.Join(" ", group.Children.Cast<LayoutRect>().Select(child =>
         {
-            var corner = group.ToLocal(child.ToWorld(new(child.Rect.XMin, child.Rect.YMax, 0))) - new System.Numerics.Vector3(group.Rect.XMin, group.Rect.YMax, 0);
+            var childCorner = group.ToLocal(child.ToWorld(new(child.Rect.XMin, child.Rect.YMax, 0)));
+            var corner = childCorner - new System.Numerics.Vector3(group.Rect.XMin, group.Rect.YMax, 0);
             return $"{(int)MathF.Round(corner.X)},{(int)MathF.Round(-corner.Y)}";
         })));
     }
@@ -42,8 +43,12 @@ public sealed class LayoutTests
             """);
         var page = (LayoutRect)Objects.Copy(Resources.Load<SceneObject>("Page")!, stage.Canvas.Transform).Transform;
         stage.Play.Step(3);
-        Assert.Equal("0 300x150, 310 100x150", string.Join(", ", page.Children.Cast<LayoutRect>().Select(column =>
-            $"{page.ToLocal(column.ToWorld(new(column.Rect.XMin, 0, 0))).X - page.Rect.XMin:0} {column.Size.X:0}x{column.Size.Y:0}")));
+        var columns = page.Children.Cast<LayoutRect>().Select(column =>
+        {
+            float x = page.ToLocal(column.ToWorld(new(column.Rect.XMin, 0, 0))).X - page.Rect.XMin;
+            return $"{x:0} {column.Size.X:0}x{column.Size.Y:0}";
+        });
+        Assert.Equal("0 300x150, 310 100x150", string.Join(", ", columns));
     }
 
     [Fact]
@@ -72,7 +77,12 @@ public sealed class LayoutTests
     {
         using var stage = new TestCanvas();
         var all = new Dictionary<string, KUIButton>();
-        foreach (var (name, x, y) in new[] { ("From", 400f, 300f), ("Above", 420, 400), ("Higher", 400, 500), ("Beside", 600, 300), ("Below", 400, 100), ("Asleep", 400, 200) })
+        (string, float, float)[] buttons =
+        [
+            ("From", 400, 300), ("Above", 420, 400), ("Higher", 400, 500),
+            ("Beside", 600, 300), ("Below", 400, 100), ("Asleep", 400, 200)
+        ];
+        foreach (var (name, x, y) in buttons)
             all[name] = stage.New<KUIButton>(name, x, y, 100, 50);
         all["Asleep"].Navigation.Mode = NavigationMode.None;
         var group = stage.Canvas.Object.Add<NavigationGroup>();

@@ -42,7 +42,11 @@ public sealed class SmallWidgetTests
         button.Interactable = true;
         Assert.Equal(enabledSprites, GetSpriteNames());
 
-        string GetSpriteNames() => string.Join(' ', button.Object.AllInChildren<Image>().Select(static part => (part.OverrideSprite ?? part.Sprite)?.Name));
+        string GetSpriteNames()
+        {
+            var images = button.Object.AllInChildren<Image>();
+            return string.Join(' ', images.Select(static part => (part.OverrideSprite ?? part.Sprite)?.Name));
+        }
     }
 
     [Theory, InlineData(true), InlineData(false)]

@@ -17,8 +17,12 @@ public sealed class StyleTests
         (style.PrimaryColor, style.DisabledColor) = (new(200, 40, 40, 255), new(128, 128, 128, 255));
         var fade = style.ButtonColors.FadeDuration;
         style.GenerateColorSchemeFromPrimaryColor();
-        Assert.Equal((new Color32(0, 0, 0, 255), style.PrimaryColor, fade), (style.TextColor, style.BackgroundColor, style.ButtonColors.FadeDuration));
-        Assert.Equal((new Color32(230, 230, 230, 255), new Color32(228, 148, 148, 255)), ((Color32)style.ButtonColors.Pressed, (Color32)style.ToggleButtonColors.Pressed));
+        Assert.Equal(
+            (new Color32(0, 0, 0, 255), style.PrimaryColor, fade),
+            (style.TextColor, style.BackgroundColor, style.ButtonColors.FadeDuration));
+        Assert.Equal(
+            (new Color32(230, 230, 230, 255), new Color32(228, 148, 148, 255)),
+            ((Color32)style.ButtonColors.Pressed, (Color32)style.ToggleButtonColors.Pressed));
         // Half the lightness, but the same hue.
         Assert.Equal(new Color32(100, 20, 20, 255), style.GrayscaleColors.OutlineColor);
     }
@@ -32,8 +36,11 @@ public sealed class StyleTests
     {
         using var play = new Play();
         var style = Resources.Create<KUIStyleResource>();
-        (style.TextColor, style.NeutralColor, style.PrimaryColor) = (new(10, 20, 30, 255), new(200, 210, 220, 255), new(1, 2, 3, 255));
-        Assert.Equal(new Color32(r, g, b, 255), GraphicColorStyler.GetColor(style, Enum.Parse<GraphicColorStyler.ColorType>(type)));
+        style.TextColor = new(10, 20, 30, 255);
+        style.NeutralColor = new(200, 210, 220, 255);
+        style.PrimaryColor = new(1, 2, 3, 255);
+        var colorType = Enum.Parse<GraphicColorStyler.ColorType>(type);
+        Assert.Equal(new Color32(r, g, b, 255), GraphicColorStyler.GetColor(style, colorType));
     }
 
     [Fact]
@@ -66,6 +73,7 @@ public sealed class StyleTests
         Color.TryParse(expected, out var color32);
         Assert.Equal(color32, screen.Object.InChildren<KUIImage>(inactive: true)!.Color);
         Assert.Equal(style == "Nowhere", play.LogLines.Any(line => line.Contains("\"Nowhere\"")));
-        Assert.Throws<InvalidCastException>(() => screen.GetParameterValue<int>(style is null ? throw new InvalidCastException() : "STYLE"));
+        if (style is null) return;
+        Assert.Throws<InvalidCastException>(() => screen.GetParameterValue<int>("STYLE"));
     }
 }

@@ -16,7 +16,8 @@ public sealed class TextContentTests
         int completed = 0;
         lines.LayoutCompleted += () => completed++;
 
-        string Shown() => string.Join("|", lines.Transform.Children.Select(child => child.Object.Get<KUIText>()?.Value ?? $"<{child.Object.Get<KUIImage>()!.Sprite!.Name}>"));
+        string Shown() => string.Join("|", lines.Transform.Children.Select(static child =>
+            child.Object.Get<KUIText>()?.Value ?? $"<{child.Object.Get<KUIImage>()!.Sprite!.Name}>"));
 
         lines.Value = "Made by\n<IMG SRC='Credits/Tansy.png' />and words that nobody sees\n\n<img src=\"Credits/Nobody.png\"/>\n<img src='Credits/Tansy.png' alt='x'/>";
         Assert.Equal("Made by|<Tansy>||<img src='Credits/Tansy.png' alt='x'/>", Shown());
@@ -55,7 +56,8 @@ public sealed class TextContentTests
         using var stage = new TestCanvas();
         var page = Objects.New("Page", stage.Canvas.Transform, layoutRectangle: true);
         page.SetActive(false);
-        var lines = Objects.Copy(Resources.Load<SceneObject>("Interface/LongText")!, page.Transform).InChildren<KUITextContent>(inactive: true)!;
+        var template = Resources.Load<SceneObject>("Interface/LongText")!;
+        var lines = Objects.Copy(template, page.Transform).InChildren<KUITextContent>(inactive: true)!;
         lines.Value = "One\nTwo";
         page.SetActive(true);
         stage.Play.Step();

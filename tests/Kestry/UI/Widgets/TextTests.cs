@@ -45,7 +45,8 @@ public sealed class TextTests : IDisposable
     public void Text_without_a_translation_is_empty_instead_of_showing_the_template(string widget)
     {
         using var content = new TestContent().IncludeGameContent();
-        var text = Objects.Copy(Resources.Load<SceneObject>($"Interface/{widget}")!, _stage.Canvas.Transform).InChildren<KUIText>()!;
+        var template = Resources.Load<SceneObject>($"Interface/{widget}")!;
+        var text = Objects.Copy(template, _stage.Canvas.Transform).InChildren<KUIText>()!;
         text.LocalizationKey = "MISSING";
         Assert.Equal("", text.Value);
         Assert.Contains("\"Configs/Localization/en/strings\" has no text \"MISSING\"", _stage.Play.LogLines);
@@ -85,7 +86,11 @@ public sealed class TextTests : IDisposable
         label.SetStyle(FontStyle.Bold);
         label.LocalizationKey = "GREETING";
         _text.Object.SetActive(true);
-        foreach (var (language, style) in new[] { ("ja", FontStyle.Normal), ("en", FontStyle.Bold), ("ko", FontStyle.Normal), ("fr", FontStyle.Bold) })
+        (string, FontStyle)[] styles =
+        [
+            ("ja", FontStyle.Normal), ("en", FontStyle.Bold), ("ko", FontStyle.Normal), ("fr", FontStyle.Bold)
+        ];
+        foreach (var (language, style) in styles)
         {
             _localization.SetLanguage(language);
             Assert.Equal(style, label.FontStyle);
@@ -126,6 +131,8 @@ public sealed class TextTests : IDisposable
         var shape = new VertexList();
         text.BuildMesh(shape);
         var positions = shape.Vertices.ToArray().Select(vertex => vertex.Position).ToArray();
-        Assert.True(positions.MinBy(position => Math.Abs(position.X)).Y > positions.MaxBy(position => position.X).Y + 20);
+        var middle = positions.MinBy(position => Math.Abs(position.X));
+        var end = positions.MaxBy(position => position.X);
+        Assert.True(middle.Y > end.Y + 20);
     }
 }

@@ -80,7 +80,8 @@ public sealed class ToggleTests
 
         group.Object.SetActive(false);
         foreach (var part in (Toggle[])[first, added]) part.Object.SetActive(false);
-        foreach (var part in (Toggle[])[first, added]) part.Value = true;                   // the toggle that was switched on last stays on, whatever was on before
+        // The toggle that was switched on last stays on, whatever was on before.
+        foreach (var part in (Toggle[])[first, added]) part.Value = true;
         foreach (var part in (SceneObject[])[group.Object, added.Object, first.Object]) part.SetActive(true);
         Assert.Equal([added], group.ActiveToggles);
     }
@@ -180,7 +181,8 @@ public sealed class ToggleTests
         {
             var page = Objects.New("Page", stage.Canvas.Transform, layoutRectangle: true);
             page.SetActive(false);
-            var toggle = Objects.Copy(Resources.Load<SceneObject>($"Interface/{widget}")!, page.Transform).InChildren<KUIToggle>(inactive: true)!;
+            var template = Resources.Load<SceneObject>($"Interface/{widget}")!;
+            var toggle = Objects.Copy(template, page.Transform).InChildren<KUIToggle>(inactive: true)!;
             if (isEarly) page.Add<TestView>().WakeAction = Change;
             page.SetActive(true);
             if (!isEarly) Change();
@@ -193,7 +195,8 @@ public sealed class ToggleTests
             }
         }
 
-        static Color[] Colors(SceneObject page) => [.. page.AllInChildren<Graphic>().Select(static graphic => graphic.Color * graphic.Tint)];
+        static Color[] Colors(SceneObject page) =>
+            [.. page.AllInChildren<Graphic>().Select(static graphic => graphic.Color * graphic.Tint)];
     }
 
     /// <summary>Also works while the game is paused.</summary>
@@ -245,7 +248,9 @@ public sealed class ToggleTests
         stage.Play.StepFor(0.3f);                           // otherwise this would be a double click
         stage.Tap(section.InChildren<KUIToggleButton>()!);
         stage.Play.StepFor(0.4f);
-        Assert.Equal((true, closed, false), (part.IsClosed(), ((LayoutRect)section.Transform).Size.Y, rows.Object.ActiveInHierarchy));
+        Assert.Equal(
+            (true, closed, false),
+            (part.IsClosed(), ((LayoutRect)section.Transform).Size.Y, rows.Object.ActiveInHierarchy));
         Assert.Equal("opening opened closed", string.Join(" ", events));
     }
 

@@ -19,7 +19,8 @@ public sealed class TouchMarginTests
             {
                 var rect = (LayoutRect)control.Transform;
                 var position = rect.ToWorld(new(rect.Rect.Min + rect.Rect.Size * edge, 0)).XY();
-                Assert.Equal((edge, control.Object), (edge, Engine.Events.ControlAbove(EventSystem.FindFirst(position))));
+                var touched = Engine.Events.ControlAbove(EventSystem.FindFirst(position));
+                Assert.Equal((edge, control.Object), (edge, touched));
             }
     }
 }

@@ -36,9 +36,13 @@ public sealed class WidgetTemplateTests
         Assert.True(Find<Toggle>("Settings/Rows/Voices/Off").Value && Find<Toggle>("Settings/Rows/Hints").Value);
 
         hand.Tap(GetScreenPosition("Settings/Rows/Language"));
-        play.StepFor(0.6f);                                 // a quicker tap would count as a repeated one on the toggle below the list
+        // A quicker tap would count as a repeated one on the toggle below the list.
+        play.StepFor(0.6f);
         var (list, caption) = (Find<LayoutRect>("Options"), Find<LayoutRect>("Settings/Rows/Language"));
-        Assert.Equal((caption.Size.X, caption.Position.X), (list.Size.X, list.Position.X), (a, b) => Vector2.Distance(new(a.Item1, a.Item2), new(b.Item1, b.Item2)) < 0.1f);
+        Assert.Equal(
+            (caption.Size.X, caption.Position.X),
+            (list.Size.X, list.Position.X),
+            (a, b) => Vector2.Distance(new(a.Item1, a.Item2), new(b.Item1, b.Item2)) < 0.1f);
         hand.Tap(GetScreenPosition("Options/Window/Items/日本語"));
         Assert.Equal("日本語", Find<Dropdown>("Settings/Rows/Language").CaptionText!.Value);
 

@@ -12,7 +12,8 @@ public sealed class LanguageTests
         using var play = new Play();
         Font defaultFont = Font.Default, japaneseFont = Resources.Load<Font>("Fonts/Hopround-Regular")!;
         var replacement = new LocalizedFont(japaneseFont, [Locale.Parse("ja")]);
-        typeof(LocalizedFont).GetProperty(nameof(LocalizedFont.Scale))!.SetValue(replacement, 2f);             // normally set by content
+        // Normally, content sets the scale.
+        typeof(LocalizedFont).GetProperty(nameof(LocalizedFont.Scale))!.SetValue(replacement, 2f);
         var service = new LocalizationService([replacement]);
         CoreServices.Set<ILocalizationService>(service);
 

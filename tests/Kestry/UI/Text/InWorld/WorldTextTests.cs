@@ -18,8 +18,11 @@ public sealed class WorldTextTests : IDisposable
     [InlineData("one two (three)", 9, "one two|(three)")]    // an opening bracket moves with the next word
     [InlineData("ここはとても、たのしい", 6, "ここはとて|も、たのし|い")]
     [InlineData("one\u200Btwo three", 9, "one two|three")]
-    public void Lines_break_between_words(string text, float width, string lines) =>
-        Assert.Equal(lines, LocalizedTextUtility.FormatMultiline(text, width, static word => word.Length).Replace('\n', '|'));
+    public void Lines_break_between_words(string text, float width, string lines)
+    {
+        var formatted = LocalizedTextUtility.FormatMultiline(text, width, static word => word.Length);
+        Assert.Equal(lines, formatted.Replace('\n', '|'));
+    }
 
     private TextMesh Label(float width, float height, bool isMultiline)
     {
@@ -91,7 +94,8 @@ public sealed class WorldTextTests : IDisposable
         (text.TextObjects, text.DefaultText) = ([image], "one @two / ^three #0 #9 #");
         area.SetActive(true);
 
-        string GetText() => string.Join(" ", text.TextMeshes.Select(static word => $"{word.Need<TextMesh>().Value}:{word.Transform.Parent!.Name}"));
+        string GetText() => string.Join(" ", text.TextMeshes.Select(static word =>
+            $"{word.Need<TextMesh>().Value}:{word.Transform.Parent!.Name}"));
         Assert.Equal("one:Line0 two:Line0 three:Line-1 #9:Line-1 #:Line-1", GetText());
         Assert.Equal((2, 150f), (text.LineCount, text.GetFlowTextHeight()));
         Assert.Equal("Line-1", image.Transform.Parent!.Name);
@@ -114,7 +118,8 @@ public sealed class WorldTextTests : IDisposable
         (text.NormalTextTemplate, text.DefaultText) = (Word("Normal"), "nothing");
         text.SetText("again");
         area.SetActive(true);
-        foreach (var shown in (SceneObject[])[area, Objects.Copy(area)]) Assert.Equal("again", Assert.Single(shown.AllInChildren<TextMesh>()).Value);
+        foreach (var shown in (SceneObject[])[area, Objects.Copy(area)])
+            Assert.Equal("again", Assert.Single(shown.AllInChildren<TextMesh>()).Value);
     }
 
     [Theory]
@@ -130,7 +135,11 @@ public sealed class WorldTextTests : IDisposable
         var creditsObject = Objects.New("Roll");
         creditsObject.SetActive(false);
         var credits = creditsObject.Add<Credits>();
-        (credits.FileName, credits.CreditsTextLineObj, credits.IsAutoScroll, credits.IsLooping, credits.ScrollSpeed) = ("Makers", Word("Line"), true, true, 100);
+        credits.FileName = "Makers";
+        credits.CreditsTextLineObj = Word("Line");
+        credits.IsAutoScroll = true;
+        credits.IsLooping = true;
+        credits.ScrollSpeed = 100;
         (credits.TopLimitTransform, credits.BottomLimitTransform) = (Objects.New("Top").Transform, Objects.New("Bottom").Transform);
         (credits.TopLimitTransform.Position, credits.BottomLimitTransform.Position) = (new(0, 100, 0), new(0, -100, 0));
         creditsObject.SetActive(true);
@@ -142,7 +151,7 @@ public sealed class WorldTextTests : IDisposable
         if (names.Length == 0)
         {
             _play.StepFor(1);
-            Assert.Equal(2, ends);                           // without any text, each call of StartCredits ends immediately
+            Assert.Equal(2, ends);                           // without texts, each StartCredits ends immediately
             return;
         }
         _play.StepUntil(() => ends > 0);
@@ -155,9 +164,14 @@ public sealed class WorldTextTests : IDisposable
         using var folder = new TestContent();
         folder.Write("test/XML/Credits/EN/Makers.xml", $"<credits>{string.Concat(Enumerable.Repeat("<text>Ann</text>", 130))}<text>Zoe</text></credits>");
         var creditsObject = Objects.New("Roll").Add<Credits>();
-        (creditsObject.FileName, creditsObject.CreditsTextLineObj, creditsObject.IsAutoScroll, creditsObject.ScrollSpeed) = ("Makers", Word("Line"), scrolls, 1000);
-        (creditsObject.TopLimitTransform, creditsObject.BottomLimitTransform) = (Objects.New("Top").Transform, Objects.New("Bottom").Transform);
+        creditsObject.FileName = "Makers";
+        creditsObject.CreditsTextLineObj = Word("Line");
+        creditsObject.IsAutoScroll = scrolls;
+        creditsObject.ScrollSpeed = 1000;
+        creditsObject.TopLimitTransform = Objects.New("Top").Transform;
+        creditsObject.BottomLimitTransform = Objects.New("Bottom").Transform;
         creditsObject.StartCredits(null);
-        _play.StepUntil(() => creditsObject.Object.AllInChildren<TextMesh>().Any(static line => line.Value == "Zoe"), seconds: 30);
+        bool IsZoeShown() => creditsObject.Object.AllInChildren<TextMesh>().Any(static line => line.Value == "Zoe");
+        _play.StepUntil(IsZoeShown, seconds: 30);
     }
 }
