@@ -21,6 +21,13 @@ public sealed class TouchHandler
     public const TouchPriority DefaultPriority = TouchPriority.Lowest;
     public const TouchPriority HighestPriority = TouchPriority.Critical;
 
+    // After a tap on the object, for further taps that are meant for it
+    private const double ExpectationTime = 5;                // seconds
+    private const float MaxTapDistance = 0.03f;              // relative to the height of the screen
+
+    private Vector2 _expectedPosition;                       // on the screen
+    private double _expectationEnd;                          // unscaled time
+
     /// <summary>
     /// If true, a touch that this handler has claimed is not offered to other handlers, such as those of objects behind
     /// it.
@@ -73,6 +80,26 @@ public sealed class TouchHandler
         if (HandleMultipleTouch && ShouldCancelPreviousTouches) CancelPreviousTouches(touch);
         return Delegate.FingerBegin(touch);
     }
+
+    /// <summary>
+    /// Lets the object receive all taps close to this one for the next 5 seconds, even if they miss it.
+    /// </summary>
+    /// <remarks>
+    /// Children who drum on a toy often miss it, and a bell swings away from the finger. Objects that the taps do hit
+    /// come first. This ends when a touch reaches the ground, or another object of low priority.
+    /// </remarks>
+    public void ExpectMoreTaps(TouchEvent touch)
+    {
+        _expectedPosition = touch.Position;
+        _expectationEnd = Clock.UnscaledTime + ExpectationTime;
+    }
+
+    internal void ExpectNoMoreTaps() => _expectationEnd = 0;
+
+    /// <summary>Returns whether the object expects a tap at the position of this touch.</summary>
+    public bool Expects(TouchEvent touch) =>
+        Clock.UnscaledTime < _expectationEnd
+        && Vector2.Distance(touch.Position, _expectedPosition) < MaxTapDistance * Display.Main.RenderingSize.Y;
 
     public void TouchMoved(TouchEvent touch) => Delegate?.FingerMove(touch);
     public void TouchEnded(TouchEvent touch) => Delegate?.FingerEnd(touch);

@@ -357,6 +357,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             {
                 handler.ClaimedTouches[touch.FingerId] = start;
                 if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
+                if (handler.Priority >= TouchPriority.Low) ExpectNoMoreTaps();
             }
             if (!handler.SwallowsTouches) continue;
             // The UI behind the object must not receive the touch as well.
@@ -364,6 +365,12 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             return;
         }
     }
+
+    /// <remarks>
+    /// Called when the player touches the ground. The view follows the character, so the next tap at the same position
+    /// has another meaning.
+    /// </remarks>
+    private void ExpectNoMoreTaps() => _touchHandlers.ForEach(static handler => handler.ExpectNoMoreTaps());
 
     /// <summary>
     /// Cancels a touch for the handlers that no longer keep it, and offers it to those of low priority.
@@ -537,6 +544,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private List<TouchHit> FindUncoveredHits(TouchEvent touch, out SceneObject? topUI)
     {
         var found = FindHits(touch);
+        AddExpectingObjects(found, touch);
         if (EventSystem.Current is { } system) system.RaycastAll(touch.Position, _uiHits);
         found.RemoveAll(IsCovered);
         topUI = _uiHits is [{ Object: { } top }, ..] ? top : null;
@@ -545,6 +553,21 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
         bool IsCovered(TouchHit hit) =>
             _uiHits.Exists(element => element.Covers(hit.ColliderTransform.Object, hit.Camera, hit.Distance));
+    }
+
+    /// <summary>Adds the objects that expect this touch, but have been missed by it.</summary>
+    /// <remarks>They come after all objects of the same priority that the touch has hit.</remarks>
+    private void AddExpectingObjects(List<TouchHit> found, TouchEvent touch)
+    {
+        int hitCount = found.Count;
+        foreach (var handler in _touchHandlers)
+        {
+            if (!handler.Expects(touch) || handler.Owner is not { ActiveInHierarchy: true } owner) continue;
+            if (found.Exists(hit => hit.ColliderTransform == owner.Transform)) continue;
+            var camera = handler.EventCamera;
+            found.Add(new(owner.Transform, float.PositiveInfinity, touch.FingerId, handler.Priority, camera));
+        }
+        if (found.Count > hitCount) found.Sort();
     }
 
     /// <param name="camera">

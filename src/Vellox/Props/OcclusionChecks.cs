@@ -47,15 +47,22 @@ internal static class OcclusionChecks
         return float.IsFinite(distance) || FindBeside(model, camera, ray) is not null;
     }
 
+    /// <summary>Returns whether the centre of the finger is on the visible model of a prop.</summary>
+    /// <remarks>False if the model belongs to another object, as that of a tree or an NPC does.</remarks>
+    public static bool IsHitBy(this Prop prop, TouchEvent touch) =>
+        prop.Get<ModelCollider>() is { } model
+        && Camera.Main is { } camera
+        && Physics.Raycast(model, camera.ScreenRay(touch.Position), out _);
+
     /// <summary>
     /// Returns whether the centre of the finger is beside the prop, on ground or scenery that is far behind it.
     /// </summary>
     /// <remarks>The player may mean either of them.</remarks>
     public static bool IsOvershotBy(this Prop prop, TouchEvent touch)
     {
-        if (touch.Position == default || Camera.Main is not { } camera) return false;
+        if (touch.Position == default || Camera.Main is not { } camera || prop.IsHitBy(touch)) return false;
         var ray = camera.ScreenRay(touch.Position);
-        if (prop.Get<ModelCollider>() is not { } model || Physics.Raycast(model, ray, out _)) return false;
+        if (prop.Get<ModelCollider>() is not { } model) return false;
         if (FindBeside(model, camera, ray) is not { } edge) return false;
         float maxDistance = edge.Distance + MaxDepthBehind;
         var hits = Physics.RaycastAll(ray, maxDistance, camera.CullingMask, TriggerMode.Ignore);
@@ -74,6 +81,14 @@ internal static class OcclusionChecks
             if (Physics.Raycast(model, new(ray.Origin + offset, ray.Direction), out var hit)) return hit;
         }
         return null;
+    }
+
+    /// <summary>Returns whether the centre of the finger is on another prop, and not on this one.</summary>
+    public static bool IsBehindAnother(this Prop prop, TouchEvent touch)
+    {
+        if (Camera.Main is not { } camera) return false;
+        var ray = camera.ScreenRay(touch.Position);
+        return prop.IsBehindAnother(touch, ray, MeasureDistance(prop, ray));
     }
 
     /// <summary>Returns whether the centre of the finger is on another prop that is closer than a distance.</summary>

@@ -91,6 +91,10 @@ public class Prop : Component, ITouchable
 /// <remarks>
 /// A touch that lasts longer than a tap is passed on to the ground. So is a tap close beside a tall prop, if the ground
 /// under the finger is far behind the prop: the prop reacts, and the player character walks to that ground.
+/// <para>
+/// Children drum on things, and their fingers shift. So after a tap on the model, the next taps at the same position are
+/// meant for the prop alone, even if they miss it.
+/// </para>
 /// </remarks>
 public class TouchableProp : Prop
 {
@@ -101,9 +105,12 @@ public class TouchableProp : Prop
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (!IsTouched(touch)) return false;
+        var handler = TouchableComponent.TouchHandler;
+        bool isExpected = handler.Expects(touch) && !this.IsBehindAnother(touch);
+        if (!isExpected && !IsTouched(touch)) return false;
         Camera.Main?.Get<KeepInSight>()?.KeepOpaque(Transform);
-        return base.OnTouchBegan(touch) && !this.IsOvershotBy(touch);
+        if (this.IsHitBy(touch)) handler.ExpectMoreTaps(touch);
+        return base.OnTouchBegan(touch) && (isExpected || !this.IsOvershotBy(touch));
     }
 
     protected virtual bool IsTouched(TouchEvent touch) => this.IsTouchedAt(touch);

@@ -218,33 +218,113 @@ public sealed class TouchTargetTests : IDisposable
         }
     }
 
-    /// <summary>The narrator says "Somebody needs help! Tap the star!", so only quest givers may have a star.</summary>
-    /// <summary>The simple collider of a windsock is a column, but the windsock has a thin pole.</summary>
+    /// <summary>
+    /// The windsock has a thin pole. A finger beside it covers the pole and ground far behind it, or only this ground.
+    /// </summary>
     [Fact]
-    public void Touches_on_the_ground_beside_a_thin_prop_lead_the_character()
+    public void Player_can_drum_on_a_thin_prop_and_walk_past_it()
     {
         Open("SaltmereBay");
         var pole = Objects.FindActive<TouchableProp>().First(static prop => prop.Name.StartsWith("Windsock"));
         StandAt(pole.Transform.Position + new Vector3(2, 0, -1));
         int touches = 0;
         pole.TouchBegan += _ => touches++;
-        Tap(0);
-        Assert.Equal(1, touches);
-        Assert.False(PlayerNavigator.Agent!.HasPath);
-        Tap(0.15f);                                         // the finger covers the pole and the ground far behind it
-        Assert.Equal(2, touches);
-        Assert.True(PlayerNavigator.Agent.HasPath);
-        Tap(0.35f);
-        Assert.Equal(2, touches);
-        Assert.True(PlayerNavigator.Agent.HasPath);
-
-        void Tap(float distance)
+        const float Quick = 0.2f, Slow = 2, Long = 6;       // seconds before the tap
+        const float Beside = 0.15f, Far = 0.35f;            // metres from the middle of the pole
+        foreach (var (pause, distance, answers, leads) in ((float, float, bool, bool)[])
+        [
+            // Plays with the pole
+            (Long, 0, true, false),
+            (Quick, Beside, true, false),
+            (Slow, Beside, true, false),
+            // Wants to walk past it
+            (Quick, Far, false, true),
+            (Slow, Far, false, true),
+            (Long, Beside, true, true),
+            (Quick, Beside, true, true),
+            // Plays again
+            (Quick, 0, true, false),
+            (Slow, Beside, true, false)
+        ])
         {
             PlayerNavigator.Stop();
+            _play.StepFor(pause);
+            touches = 0;
             var point = pole.Transform.Position + new Vector3(0, 1, 0) + Camera.Main!.Transform.Right * distance;
-            var position = Camera.Main.WorldToScreen(point).XY();
-            Assert.Equal(pole.Object, TouchManager.Instance.FindFirst(position));
+            _play.Hand.Tap(Camera.Main.WorldToScreen(point).XY());
+            var reaction = (touches > 0, PlayerNavigator.Agent!.HasPath);
+            Assert.True(reaction == (answers, leads), $"{distance} m after {pause} s: {reaction}");
+        }
+    }
+
+    /// <summary>
+    /// One child drums on each prop of the town. Every third tap hits it exactly, the others are shifted by a part of
+    /// the screen's height. The other child taps the prop, and then wants to walk to the ground close beside it.
+    /// </summary>
+    [Fact]
+    public void Player_can_drum_on_each_prop_and_walk_past_it()
+    {
+        const int Taps = 9;
+        const float GroundDistance = 0.05f;                 // from the tap on the prop
+        const float MaxAway = 0.04f;                        // some props move, such as balloons and crabs
+        const float MinArrivals = 0.95f;                    // at the second tap
+        Open("SaltmereBay");
+        float height = Display.Main.RenderingSize.Y;
+        var names = new HashSet<string>();
+        var failures = new List<string>();
+        int touches = 0, taps = 0, away = 0, walks = 0, arrivals = 0;
+        var props = Objects.FindActive<TouchableProp>().Where(static prop => prop.Get<ModelCollider>() is not null);
+        foreach (var prop in props.Where(prop => names.Add(prop.Name)).ToArray())
+        {
+            if (prop == null) continue;                     // unloaded, because the character is far away
+            var beside = prop.Transform.Position.WithY(0) + new Vector3(1.6f, 0, -1.2f);
+            if (!Navigation.Nearest(beside, 1, Navigation.AllAreas, out _)) continue;
+            StandAt(beside);
+            if (FindVisiblePoint(prop) is not { } visible) continue;
+            var aim = Camera.Main!.WorldToScreen(visible).XY();
+            prop.TouchBegan += _ => touches++;
+            if (IsLedBy(aim, 0.2f) || touches == 0) continue;            // something else is in front of the prop
+            foreach (var (pause, shift) in ((float, float)[])[(0.2f, 0.01f), (0.2f, 0.02f), (2, 0.01f)])
+                Drum(prop, aim, pause, shift);
+            foreach (var direction in (Vector2[])[new(1, 0), new(-1, 0), new(0, 1), new(0, -1)])
+                WalkFrom(prop, aim, aim + direction * GroundDistance * height);
+            touches = 0;
+        }
+        string summary = $"drumming: {away} of {taps} taps lead away; walking: {arrivals} of {walks} arrive";
+        bool isGood = away < taps * MaxAway && arrivals > walks * MinArrivals;
+        Assert.True(isGood && taps > 1000 && walks > 50, $"{summary}\n{string.Join("\n", failures)}");
+
+        void Drum(TouchableProp prop, Vector2 aim, float pause, float shift)
+        {
+            int leads = 0;
+            for (int i = 0; i < Taps; i++)
+            {
+                var (sin, cos) = MathF.SinCos(i * MathF.Tau / Taps);
+                var offset = i % 3 == 0 ? default : new Vector2(cos, sin) * shift * height;
+                if (IsLedBy(aim + offset, pause)) leads++;
+            }
+            taps += Taps;
+            away += leads;
+            if (leads > 0) failures.Add($"{prop.Name}, {shift:P0} every {pause} s: {leads} taps lead away");
+        }
+
+        void WalkFrom(TouchableProp prop, Vector2 aim, Vector2 goal)
+        {
+            _play.StepFor(6, 0.25f);
+            if (!IsLedBy(goal, 0.4f)) return;               // the finger still covers the prop, or no ground
+            IsLedBy(aim, 0.4f);
+            walks++;
+            if (IsLedBy(goal, 0.4f) || IsLedBy(goal, 0.4f)) arrivals++;
+            else failures.Add($"{prop.Name}: two taps on the ground beside it do not lead there");
+        }
+
+        bool IsLedBy(Vector2 position, float pause)
+        {
             _play.Hand.Tap(position);
+            bool isLed = PlayerNavigator.Agent!.HasPath;
+            PlayerNavigator.Stop();
+            _play.StepFor(pause, 0.1f);
+            return isLed;
         }
     }
 
@@ -276,6 +356,7 @@ public sealed class TouchTargetTests : IDisposable
         _play.StepFor(4, 0.05f);
     }
 
+    /// <summary>The narrator says "Somebody needs help! Tap the star!", so only quest givers may have a star.</summary>
     [Theory, MemberData(nameof(Locations))]
     public void Exit_markers_use_another_icon_than_quest_givers(string location)
     {

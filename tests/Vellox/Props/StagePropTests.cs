@@ -129,6 +129,28 @@ public sealed class StagePropTests : IDisposable
         void Listen() => hasKnocked |= AudioManager.Instance.SFXAudioSourceList.Exists(static source => source is { IsPlaying: true, Clip.Name: "KnockWood" });
     }
 
+    /// <summary>The bird flies around after the first tap, and the bell swings.</summary>
+    /// <remarks>While the bell swings, a crate behind it is visible under the finger, and receives some taps.</remarks>
+    [Theory]
+    [InlineData("SongbirdTeal2", 0.4f, 0, 30), InlineData("QuayBell1", 0.23f, 0, 22)]
+    public void Prop_that_moves_aside_reacts_to_further_taps(string name, float interval, float x, int minReactions)
+    {
+        const int Taps = 30;
+        var prop = FindProp(name);
+        var beside = prop.Position.WithY(0) + new Vector3(x, 0, -1.85f);
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, beside);
+        _play.StepFor(3);
+        var (touch, start, reactions) = (Play.PointOf(prop.Object), Tansy.Position, 0);
+        prop.Get<Prop>()!.TouchBegan += _ => reactions++;
+        for (int i = 0; i < Taps; i++)
+        {
+            _play.Hand.Tap(touch);
+            _play.StepFor(interval);
+        }
+        Assert.InRange(reactions, minReactions, Taps);
+        Assert.Equal(start, Tansy.Position);
+    }
+
     [Fact]
     public void Character_still_reaches_a_chair_that_was_tapped_twice()
     {
