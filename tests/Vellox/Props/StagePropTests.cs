@@ -129,10 +129,11 @@ public sealed class StagePropTests : IDisposable
         void Listen() => hasKnocked |= AudioManager.Instance.SFXAudioSourceList.Exists(static source => source is { IsPlaying: true, Clip.Name: "KnockWood" });
     }
 
-    /// <summary>The bird flies around after the first tap, and the bell swings.</summary>
+    /// <summary>The bird flies around after the first tap, the bell swings, and the ball hops.</summary>
     /// <remarks>While the bell swings, a crate behind it is visible under the finger, and receives some taps.</remarks>
     [Theory]
     [InlineData("SongbirdTeal2", 0.4f, 0, 30), InlineData("QuayBell1", 0.23f, 0, 22)]
+    [InlineData("SquareBall", 0.2f, -1.5f, 30), InlineData("SquareBall", 0.6f, -1.5f, 30)]
     public void Prop_that_moves_aside_reacts_to_further_taps(string name, float interval, float x, int minReactions)
     {
         const int Taps = 30;
@@ -149,6 +150,22 @@ public sealed class StagePropTests : IDisposable
         }
         Assert.InRange(reactions, minReactions, Taps);
         Assert.Equal(start, Tansy.Position);
+    }
+
+    /// <summary>The film shows the ball as a toy, so a tap must have a visible effect.</summary>
+    [Fact]
+    public void Ball_hops_on_the_spot_when_it_is_tapped()
+    {
+        var ball = FindProp("SquareBall");
+        var (before, highest) = (ball.Position, 0f);
+        _play.Hand.Tap(Play.PointOf(ball.Object));
+        for (int i = 0; i < 60; i++)
+        {
+            _play.Step();
+            highest = Math.Max(highest, ball.VisualPosition.Y - before.Y);
+        }
+        Assert.InRange(highest, 0.12f, 0.25f);
+        Assert.InRange(Vector3.Distance(before, ball.VisualPosition), 0, 0.02f);
     }
 
     [Fact]
