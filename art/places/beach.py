@@ -178,7 +178,7 @@ def placements():
     centre = [("ParasolCoral", .6, -.3, 15), ("TowelSea", -.7, -1.3, 24), ("TowelHoney", 1.5, -1.4, -12),
               ("ParasolTeal", 5.2, 2.8, 160), ("DeckChairCoral", 4.2, 1.2, 20), ("DeckChairTeal", 5.7, 1.0, -14),
               ("TowelCoral", 7.2, 3.2, -30), ("SandCastle", -2.3, 5.9, 12), ("LittleCastle", .2, 6.6, 30),
-              ("BucketTeal", -.7, 5.4, 0), ("BucketTeal", 1.2, 6.0, 40), ("RowingBoat", 3.7, 6.4, 38),
+              ("BucketTeal", -.7, 5.4, 0), ("BucketTeal", 1.0, 6.0, 40), ("RowingBoat", 3.7, 6.4, 38),
               ("StarfishCoral", -4.2, 7.3, 10), ("Shells", 2.2, 4.4, 0), ("Lookout", 10.2, -.6, 14),
               ("SurfboardTeal", 8.0, -2.2, 12), ("SurfboardCoral", 8.65, -2.0, -4), ("SurfboardHoney", 9.4, -1.9, 8),
               ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30), ("DeckChairHoney", -4.2, -4.4, 28),
