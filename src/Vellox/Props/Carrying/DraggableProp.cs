@@ -97,11 +97,17 @@ public class DraggableProp : Prop
         DragState = isDragged ? DragState.Lifted : IsDragging ? DragState.Released : DragState.None;
         if (isDragged) LastHeld = this;
         else if (ReferenceEquals(LastHeld, this)) LastHeld = null;
-        foreach (var collider in Colliders)
-            if (collider != null) collider.IsTrigger = isDragged;
+        SetSolid(!isDragged);
         if (Rigidbody is not { } body) return;
         if (isDragged) (_isRigidbodyKinematic, body.Kinematic) = (body.Kinematic, true);
         else body.Kinematic = _isRigidbodyKinematic;
+    }
+
+    /// <summary>Determines whether other objects collide with the prop.</summary>
+    private protected void SetSolid(bool isSolid)
+    {
+        foreach (var collider in Colliders)
+            if (collider != null) collider.IsTrigger = !isSolid;
     }
 
     public static void ResetOrientation(Transform transform, Vector3 exemptionMask)
