@@ -8,6 +8,7 @@ internal static class VisibilityChecks
     private const float TargetHeight = 1;                   // from the ground to the point at which the camera looks
     private const float MaxHorizontalOffset = 0.5f;         // between a position and the ground found for it
     private const float MaxVerticalOffset = 2.5f;
+    private const float MaxPostWidth = 0.7f;
 
     private const int Corners = 4;
     private const float MaxCloseUpFieldOfView = 25;         // degrees; the usual cameras of the stages see more
@@ -38,15 +39,20 @@ internal static class VisibilityChecks
     /// <summary>Returns whether a cutscene shows faces from nearby. Markers could hide them.</summary>
     public static bool IsCloseUp(Camera camera) => camera.FieldOfView < MaxCloseUpFieldOfView;
 
+    /// <summary>Returns whether an object is so slim, such as a lamp post, that it hides nothing behind it.</summary>
+    public static bool IsPost(Collider collider)
+    {
+        var size = collider.Bounds.Size;
+        float width = Math.Max(size.X, size.Z);
+        return width < MaxPostWidth && width < size.Y / 2;
+    }
+
     // ---- From the current camera position ----
 
     public static bool IsInView(Box bounds) =>
         Camera.Main is not { } camera || camera.WorldToViewport(bounds.Center) is { X: > 0 and < 1, Y: > 0 and < 1 };
 
-    /// <summary>
-    /// Returns whether colliders hide at least two of the four corners of an object. A single hidden corner does not
-    /// count, because it may only be behind a pole.
-    /// </summary>
+    /// <summary>Returns whether colliders hide at least two of the four corners of an object.</summary>
     /// <param name="self">
     /// The object itself. Its own colliders are ignored, even if the object is no longer at <paramref name="bounds"/>.
     /// </param>
@@ -81,7 +87,10 @@ internal static class VisibilityChecks
         var sight = camera.Get<KeepInSight>();
         bool isHidden = false;
         for (int i = 0; i < count && !isHidden; i++)
-            isHidden = !s_hits[i].Transform.IsChildOf(self) && sight?.IsCutAwayAt(s_hits[i]) != true;
+        {
+            bool canHide = !s_hits[i].Transform.IsChildOf(self) && !IsPost(s_hits[i].Collider);
+            isHidden = canHide && sight?.IsCutAwayAt(s_hits[i]) != true;
+        }
         // The buffer is static, so its references would keep an unloaded stage in memory.
         Array.Clear(s_hits, 0, count);
         return isHidden;
