@@ -24,10 +24,6 @@ public abstract partial class StageModeProp
 
     /// <summary>Everything on which props could stand when this one was picked up.</summary>
     private IStackingSurface[] _surfaces = [];
-    /// <summary>The top on which the prop stands although the finger was beside it, or null.</summary>
-    private BoxCollider? _missedTop;
-    /// <summary>The value of <see cref="_missedTop"/> when the player picked the prop up again.</summary>
-    private BoxCollider? _rejectedTop;
 
     /// <summary>True for a prop that can stand on others.</summary>
     protected virtual bool IsStackable => false;
@@ -35,7 +31,7 @@ public abstract partial class StageModeProp
     /// <remarks>
     /// Almost the width of a finger on a tablet. The top of a crate looks narrower than that, because the camera is low.
     /// </remarks>
-    protected virtual float MaxMiss => 0.38f;
+    protected virtual float MaxMiss => 0.42f;
     /// <summary>True if the prop is held above another one, and will stand on it.</summary>
     protected bool IsOverTop => IsStackable && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
     /// <summary>The fraction of the prop's width and length that must not stick out over the edges of a top.</summary>
@@ -46,8 +42,7 @@ public abstract partial class StageModeProp
     /// <summary>Returns where the prop will stand if it is released now. It is held right above this point.</summary>
     /// <remarks>
     /// The prop stands on the surface that the player sees under the finger, as close to it as there is space. A top
-    /// also counts if the finger is close beside it: the player may have missed it. If the player then takes the prop
-    /// off this top and puts it down at the same position again, it stands on the ground.
+    /// also counts if the finger is close beside it, because the player may have missed it.
     /// </remarks>
     protected override Hit? FindSurface(Ray ray)
     {
@@ -64,10 +59,8 @@ public abstract partial class StageModeProp
         {
             target = next;
             if (FindFreePosition(target.Top, target.Position) is not { } position) continue;
-            _missedTop = target.Miss > 0 ? target.Top : null;
             return new Hit(position, Vector3.UnitY, Vector3.Distance(ray.Origin, position), target.Top);
         }
-        _missedTop = null;
         return null;
     }
 
@@ -84,7 +77,7 @@ public abstract partial class StageModeProp
             var seen = FindUpperPart(surface, top, ray) ?? MoveOnto(top, aim, Vector3.Zero);
             var position = FindSteadyPosition(top, aim);
             float miss = DistanceTo(seen) < Tolerance ? 0 : DistanceTo(position);
-            if (miss > (top == _rejectedTop ? 0 : MaxMiss)) continue;
+            if (miss > MaxMiss) continue;
             var target = new Target(top, position, miss, Vector3.Distance(ray.Origin, seen));
             if (!previous.IsBefore(target) || best?.IsBefore(target) == true) continue;
             if (IsVisibleAt(seen, surface, ray.Origin)) best = target;

@@ -89,7 +89,6 @@ public abstract partial class StageModeProp : NavMeshDraggableProp
         SetPlacementVisualActive(true);
         if (_navMeshObstacle != null) _navMeshObstacle.Enabled = false;
         if (IsStackable) _surfaces = Objects.FindActive<IStackingSurface>();
-        _rejectedTop = _missedTop;
         return base.OnTouchBegan(touch);
     }
 
