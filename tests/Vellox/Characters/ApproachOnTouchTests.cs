@@ -20,7 +20,9 @@ public sealed class ApproachOnTouchTests : IDisposable
     {
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");
-        _play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null && QuestGivers.Length > 1, seconds: 20);
+        _play.StepUntil(
+            static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null && QuestGivers.Length > 1,
+            seconds: 20);
         _play.StepFor(1.5f);
     }
 
@@ -30,7 +32,16 @@ public sealed class ApproachOnTouchTests : IDisposable
     private static Navigator Agent => Character.GetCachedComponent<ICharacterNavigator>()!.Agent!;
     private static Vector3 Position => Character.SceneObject!.Transform.Position;
     private static ActivityMissionNPCSpot[] QuestGivers => Objects.FindActive<ActivityMissionNPCSpot>();
+    /// <summary>The other one stands at the edge of the jetty, with water in front of it.</summary>
+    private static ActivityMissionNPCSpot QuestGiver =>
+        QuestGivers.First(static spot => HasGroundAt(spot.NpcReference!.Position - new Vector3(0, 0, 4)));
     private static bool IsMissionActive => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
+    private static MarkerTarget TargetOutOfView =>
+        Objects.FindActive<MarkerTarget>().First(static target => target.OffMarker is { MarkerActive: true });
+    private static OffScreenMarker VisibleOffScreenMarker =>
+        Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive);
+
+    private static bool HasGroundAt(Vector3 position) => Navigation.Nearest(position, 0.5f, Navigation.AllAreas, out _);
 
     private void MoveInFrontOf(Vector3 position, float distance)
     {
@@ -52,7 +63,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     [Theory, InlineData(false), InlineData(true)]
     public void Touching_a_quest_givers_star_starts_the_mission(bool isDragged)
     {
-        var questGiver = QuestGivers[0];
+        var questGiver = QuestGiver;
         MoveInFrontOf(questGiver.NpcReference!.Position, 4);
         TapMarker(questGiver.Marker!, isDragged);
         _play.StepUntil(static () => IsMissionActive, seconds: 5);
@@ -61,7 +72,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     [Fact]
     public void Character_stops_in_front_of_a_quest_giver_after_each_tap_on_it()
     {
-        var questGiver = QuestGivers[0].NpcReference!;
+        var questGiver = QuestGiver.NpcReference!;
         MoveInFrontOf(questGiver.Position, 4);
         for (int times = 0; times < 3; times++)
         {
@@ -79,8 +90,10 @@ public sealed class ApproachOnTouchTests : IDisposable
     [Theory, InlineData(0.65f, 0.3f), InlineData(-0.6f, 0), InlineData(0.2f, -1.1f)]
     public void Character_that_overlaps_an_NPC_steps_aside(float right, float forwards)
     {
-        var npc = Objects.FindActive<NonPlayableTrotling>().First(static candidate => candidate.Transform.Parent?.Name == "ByThePost").Transform;
-        Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(npc.Position + npc.Right * right + npc.Forward * forwards);
+        var npcs = Objects.FindActive<NonPlayableTrotling>();
+        var npc = npcs.First(static candidate => candidate.Transform.Parent?.Name == "ByThePost").Transform;
+        var overlappingPosition = npc.Position + npc.Right * right + npc.Forward * forwards;
+        Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(overlappingPosition);
         Character.SceneObject!.Transform.Rotation = Maths.Look((npc.Position - Position).WithY(0));
         _play.Step();
         Assert.True(Agent.OverlapsCharacter);
@@ -114,7 +127,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     [Theory, InlineData(false), InlineData(true)]
     public void Touching_an_OffScreenMarker_sends_the_character_to_its_target(bool isDragged)
     {
-        var target = Objects.FindActive<MarkerTarget>().First(static candidate => candidate.OffMarker is { MarkerActive: true });
+        var target = TargetOutOfView;
         var start = Position;
         TapMarker(target.OffMarker!.InstantiatedVisual!, isDragged);
         _play.StepFor(2);
@@ -128,7 +141,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     [Theory, InlineData(1.3f, 0.9f), InlineData(0.5f, 1.2f), InlineData(-0.2f, 0.5f), InlineData(0.97f, -0.2f)]
     public void OffScreenMarkers_of_neighbouring_targets_overlap_neither_each_other_nor_the_controls(float x, float y)
     {
-        var existing = Objects.FindActive<MarkerTarget>().First(static target => target.OffMarker is { MarkerActive: true });
+        var existing = TargetOutOfView;
         var targets = Enumerable.Range(0, 3).Select(_ => Objects.Copy(existing)).ToArray();
         for (int i = 0; i < 3; i++)
         {
@@ -137,9 +150,12 @@ public sealed class ApproachOnTouchTests : IDisposable
         }
         _play.StepFor(0.5f);
         var controls = ((UI.UIService)CoreServices.Get<Kestry.UI.IUIService>()!).GetOccupiedSpaces();
-        var markers = Objects.FindActive<OffScreenMarker>().Where(static marker => marker.MarkerActive).Select(static marker => new Rect(marker.Transform.Position.X - 47, marker.Transform.Position.Y - 47, 94, 94)).ToArray();
+        var visibleMarkers = Objects.FindActive<OffScreenMarker>().Where(static marker => marker.MarkerActive);
+        var positions = visibleMarkers.Select(static marker => marker.Transform.Position);
+        var markers = positions.Select(static position => new Rect(position.X - 47, position.Y - 47, 94, 94)).ToArray();
         Assert.True(markers.Length >= 3);
-        for (int i = 0; i < markers.Length; i++) Assert.DoesNotContain(markers.Take(i).Concat(controls), markers[i].Overlaps);
+        for (int i = 0; i < markers.Length; i++)
+            Assert.DoesNotContain(markers.Take(i).Concat(controls), markers[i].Overlaps);
     }
 
     [Theory, InlineData(0.99f, true), InlineData(1.01f, false)]
@@ -149,11 +165,13 @@ public sealed class ApproachOnTouchTests : IDisposable
         target.Position = Camera.Main!.ViewportToWorld(new(x, 0.5f, 13));
         new FloatingMarker(icon, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(target);
         Assert.Equal(isSeen, icon.ActiveSelf);
-        Assert.Equal(1, uiCamera.WorldToViewport(icon.Transform.Position + new Vector3(50 * icon.Transform.LocalScale.X, 0, 0)).X, 0.001f);
+        var rightEdge = icon.Transform.Position + new Vector3(50 * icon.Transform.LocalScale.X, 0, 0);
+        Assert.Equal(1, uiCamera.WorldToViewport(rightEdge).X, 0.001f);
     }
 
     [Theory, InlineData(0.5f, 0.5f, 0), InlineData(0.5f, 0.97f, 1), InlineData(0.99f, 0.97f, -1)]
-    public void FloatingMarker_moves_beside_the_face_of_its_NPC_at_the_upper_screen_edge(float x, float y, float expectedWidths)
+    public void FloatingMarker_moves_beside_the_face_of_its_NPC_at_the_upper_screen_edge(
+        float x, float y, float expectedWidths)
     {
         var (icon, target, uiCamera) = (Objects.New("Icon"), Objects.New("Target").Transform, CameraManager.Instance.GUICamera!);
         target.Position = Camera.Main!.ViewportToWorld(new(x, y, 13));
@@ -180,9 +198,10 @@ public sealed class ApproachOnTouchTests : IDisposable
     [Fact]
     public void FloatingMarker_does_not_overlap_an_OffScreenMarker()
     {
-        var markerPosition = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive).Transform.Position;
+        var markerPosition = VisibleOffScreenMarker.Transform.Position;
         var (icon, target) = (Objects.New("Icon").Transform, Objects.New("Target").Transform);
-        target.Position = Camera.Main!.ViewportToWorld(CameraManager.Instance.GUICamera!.WorldToViewport(markerPosition) with { Z = 13 });
+        var viewportPosition = CameraManager.Instance.GUICamera!.WorldToViewport(markerPosition);
+        target.Position = Camera.Main!.ViewportToWorld(viewportPosition with { Z = 13 });
         new FloatingMarker(icon.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(target);
         var offset = Vector3.Abs(icon.Position - markerPosition);
         Assert.InRange(Math.Max(offset.X, offset.Y), 48 + 50 * icon.LocalScale.X - 0.1f, 300);
@@ -194,9 +213,10 @@ public sealed class ApproachOnTouchTests : IDisposable
     {
         CharacterSelector.Current!.Expand();
         _play.StepFor(1);
-        var offScreenMarker = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive);
+        var offScreenMarker = VisibleOffScreenMarker;
         offScreenMarker.Transform.Position = new(x, y, offScreenMarker.ZOffset);
-        Rect[] occupied = [new(x - 48, y - 48, 96, 96), .. ((UI.UIService)CoreServices.Get<Kestry.UI.IUIService>()!).GetOccupiedSpaces()];
+        var controls = ((UI.UIService)CoreServices.Get<Kestry.UI.IUIService>()!).GetOccupiedSpaces();
+        Rect[] occupied = [new(x - 48, y - 48, 96, 96), .. controls];
         var (icon, target) = (Objects.New("Icon").Transform, Objects.New("Target").Transform);
         var marker = new FloatingMarker(icon.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
         for (int i = 0; i < 600; i++)
@@ -204,7 +224,8 @@ public sealed class ApproachOnTouchTests : IDisposable
             target.Position = Camera.Main!.ViewportToWorld(new(i % 30 / 29f, i / 30 / 19f, 20));
             marker.Follow(target);
             var halfSize = new Vector2(50 * icon.LocalScale.X - 0.1f);
-            Assert.DoesNotContain(occupied, area => area.Overlaps(Rect.Between(icon.Position.XY() - halfSize, icon.Position.XY() + halfSize)));
+            var iconArea = Rect.Between(icon.Position.XY() - halfSize, icon.Position.XY() + halfSize);
+            Assert.DoesNotContain(occupied, area => area.Overlaps(iconArea));
         }
     }
 
@@ -226,7 +247,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     [Fact]
     public void Quest_giver_behind_a_lamp_still_receives_touches()
     {
-        var questGiver = QuestGivers[0].NpcReference!;
+        var questGiver = QuestGiver.NpcReference!;
         MoveInFrontOf(questGiver.Position, 4);
         var lamp = Objects.New("Lamp");
         lamp.Add<BoxCollider>().Size = new(0.5f, 2, 0.1f);
@@ -239,13 +260,14 @@ public sealed class ApproachOnTouchTests : IDisposable
     [Fact]
     public void Tapping_a_quest_giver_starts_the_mission_if_the_character_is_already_there()
     {
-        var questGiver = QuestGivers[0];
+        var questGiver = QuestGiver;
         questGiver.Object.SetActive(false);                 // during other missions, quest givers are inactive, too
         MoveInFrontOf(questGiver.NpcReference!.Position, 0.9f);
         questGiver.Object.SetActive(true);
         _play.StepFor(1);
         Assert.False(IsMissionActive);
-        _play.Hand.Tap(ToScreen(questGiver.NpcReference.Position + new Vector3(0, 1.2f, 0)));   // the player character hides the rest of the quest giver
+        // The player character hides the rest of the quest giver.
+        _play.Hand.Tap(ToScreen(questGiver.NpcReference.Position + new Vector3(0, 1.2f, 0)));
         _play.StepUntil(static () => IsMissionActive, seconds: 1);
     }
 }
