@@ -5,7 +5,8 @@ namespace Engine.Tests;
 public sealed class ScribeTests
 {
     private static string PathOf(string name) => Path.Combine(App.PersistentFolder, name);
-    private static FileStream LockFile(string name) => new(PathOf(name), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+    private static FileStream LockFile(string name) =>
+        new(PathOf(name), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
     private static void Write(string name, byte value) => Scribe.Write(PathOf(name), [value], SafeFile.WriteWithBackup);
 
     [Fact]
@@ -82,7 +83,8 @@ public sealed class ScribeTests
         foreach (var path in unreadable)
         {
             File.Delete(path);
-            Directory.CreateDirectory(path);                 // reading a folder fails, like reading a file on a network drive that is gone
+            // Reading a folder fails, like reading a file on a network drive that is gone.
+            Directory.CreateDirectory(path);
         }
         Scribe.Write(PathOf("Toys"), [1], static (_, _) => throw new IOException("The network drive doesn't respond"));
         Write("Coins", 1);
@@ -214,7 +216,8 @@ public sealed class ScribeTests
     public void All_data_is_deleted_even_if_one_folder_is_already_missing(string missing)
     {
         using var play = new Play();
-        foreach (var folder in (string[])[App.PersistentFolder, App.CacheFolder]) File.WriteAllText(Path.Combine(folder, "Toys"), "");
+        foreach (var folder in (string[])[App.PersistentFolder, App.CacheFolder])
+            File.WriteAllText(Path.Combine(folder, "Toys"), "");
         Directory.Delete(Path.Combine(App.UserFolder, missing), recursive: true);
         App.QuitAndClearData();
         play.Step();
@@ -234,7 +237,7 @@ public sealed class ScribeTests
         Assert.NotEmpty(App.DeviceId);
         int reports = 0;
         Scribe.Delayed += () => reports++;
-        using var answer = new ManualResetEventSlim();
+        var answer = new ManualResetEventSlim();             // not disposed: the writing thread may still use it
         using var begun = new SemaphoreSlim(0);
         using var written = new SemaphoreSlim(0);
         FrameLoop.WaitsForWork = folder is not ("hanging" or "slow");
@@ -323,12 +326,14 @@ public sealed class ScribeTests
     {
         using var play = new Play();
         bool isLocked = true, hasFailedAgain = false;
-        for (byte coins = 0; coins < 203; coins++)           // when more than 200 writes are waiting, the outdated ones are dropped
+        // When more than 200 writes are waiting, the outdated ones are dropped.
+        for (byte coins = 0; coins < 203; coins++)
         {
             Scribe.Write(PathOf("Coins"), [coins], WriteIfUnlocked);
             Assert.Equal([coins], SafeFile.Read(PathOf("Coins")));
         }
-        play.Step();                                        // waits until all writes have failed; otherwise, only the last one might be repeated
+        // Waits until all writes have failed; otherwise, only the last one might be repeated.
+        play.Step();
         isLocked = false;
         play.StepFor(4);
         Assert.True(hasFailedAgain);
@@ -388,7 +393,8 @@ public sealed class ScribeTests
         Scribe.Write(PathOf("Score"), () =>
         {
             begun.Set();
-            never.Wait(100);                                 // gives the other thread time to begin waiting for this file
+            // Gives the other thread time to begin waiting for this file.
+            never.Wait(100);
             return SafeFile.Exists(PathOf("Coins")) ? [1] : [0];
         }, SafeFile.Write);
         begun.Wait();
