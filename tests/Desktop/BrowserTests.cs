@@ -5,7 +5,8 @@ namespace Desktop.Tests;
 public sealed class BrowserTests : IDisposable
 {
     private readonly TestContent _folder = new();
-    private readonly string? _originalPath = Environment.GetEnvironmentVariable("PATH"), _originalBus = Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
+    private readonly string? _originalPath = Environment.GetEnvironmentVariable("PATH");
+    private readonly string? _originalBus = Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
 
     public void Dispose()
     {
@@ -19,10 +20,13 @@ public sealed class BrowserTests : IDisposable
     [Fact]
     public void Link_opens_soon_if_the_desktop_portal_does_not_respond()
     {
-        string bus = Path.Combine(_folder.Path, "bus"), page = Path.Combine(_folder.Path, "page"), browser = Path.Combine(_folder.Path, "xdg-open");
+        var bus = Path.Combine(_folder.Path, "bus");
+        var page = Path.Combine(_folder.Path, "page");
+        var browser = Path.Combine(_folder.Path, "xdg-open");
         _folder.Write("dbus-1/services/portal.service", "[D-BUS Service]\nName=org.freedesktop.portal.Desktop\nExec=/bin/sleep 30\n");
         _folder.Write("xdg-open", $"#!/bin/sh\necho \"$1\" > '{page}.new' && mv '{page}.new' '{page}'\n");
-        if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(browser, UnixFileMode.UserRead | UnixFileMode.UserExecute);
+        const UnixFileMode executable = UnixFileMode.UserRead | UnixFileMode.UserExecute;
+        if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(browser, executable);
         var start = new ProcessStartInfo("dbus-daemon", ["--session", "--nofork", "--print-address", "--address=unix:path=" + bus]) { RedirectStandardOutput = true };
         start.Environment["XDG_DATA_HOME"] = _folder.Path;
         using var server = Process.Start(start)!;

@@ -11,9 +11,14 @@ public sealed class CreditsTests
         using var play = new Play();
         var credits = DynamicConfiguration.Create<CreditsConfiguration>();
         credits.Load();
-        var assemblies = new[] { typeof(Objects), typeof(CreditsConfiguration), typeof(DesktopApp) }.Select(static type => type.Assembly).ToList();
-        var libraries = assemblies.SelectMany(static assembly => assembly.GetReferencedAssemblies()).Select(static library => library.Name!.Split('.')[0]).Distinct()
-            .Except([.. assemblies.Select(static assembly => assembly.GetName().Name!), "System", "Microsoft", "netstandard"]).ToList();
+        Type[] types = [typeof(Objects), typeof(CreditsConfiguration), typeof(DesktopApp)];
+        var assemblies = types.Select(static type => type.Assembly).ToList();
+        var ownNames = assemblies.Select(static assembly => assembly.GetName().Name!);
+        var libraries = assemblies.SelectMany(static assembly => assembly.GetReferencedAssemblies())
+            .Select(static library => library.Name!.Split('.')[0])
+            .Distinct()
+            .Except([.. ownNames, "System", "Microsoft", "netstandard"])
+            .ToList();
         Assert.Contains("NVorbis", libraries);
         Assert.All(libraries, library => Assert.Contains(library, credits.Content));
     }

@@ -90,10 +90,12 @@ public sealed class DeviceInputTests : IDisposable
         Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 2, x: 0.5f);
         Touch(SDL_EventType.SDL_EVENT_FINGER_UP, finger: 2, x: 0.5f);
         StepFrame();
-        Assert.Equal((2, TouchPhase.Stationary, TouchPhase.Began), (Input.TouchCount, Input.GetTouch(0).Phase, Input.GetTouch(1).Phase));
+        Assert.Equal(2, Input.TouchCount);
+        Assert.Equal((TouchPhase.Stationary, TouchPhase.Began), (Input.GetTouch(0).Phase, Input.GetTouch(1).Phase));
         Assert.Equal(new(320, 90), Input.GetTouch(1).Position);
         StepFrame();
-        Assert.Equal((2, TouchPhase.Stationary, TouchPhase.Ended), (Input.TouchCount, Input.GetTouch(0).Phase, Input.GetTouch(1).Phase));
+        Assert.Equal(2, Input.TouchCount);
+        Assert.Equal((TouchPhase.Stationary, TouchPhase.Ended), (Input.GetTouch(0).Phase, Input.GetTouch(1).Phase));
         Assert.False(Input.MouseHeld(0));
     }
 
@@ -164,7 +166,14 @@ public sealed class DeviceInputTests : IDisposable
         var typed = "";
         for (int i = 0; i < 10; i++)
         {
-            Push(new() { key = new() { type = SDL_EventType.SDL_EVENT_KEY_DOWN, scancode = SDL_Scancode.SDL_SCANCODE_KP_1 + i, key = (SDL_Keycode)((uint)SDL3.SDLK_KP_1 + i), down = true } });
+            var digit = new SDL_KeyboardEvent
+            {
+                type = SDL_EventType.SDL_EVENT_KEY_DOWN,
+                scancode = SDL_Scancode.SDL_SCANCODE_KP_1 + i,
+                key = (SDL_Keycode)((uint)SDL3.SDLK_KP_1 + i),
+                down = true
+            };
+            Push(new() { key = digit });
             StepFrame();
             typed += Input.TypedText;
         }
@@ -183,7 +192,8 @@ public sealed class DeviceInputTests : IDisposable
             return _window.Area.Position == new Vector2(0, 60);
         });
         Push(new() { motion = new() { type = SDL_EventType.SDL_EVENT_MOUSE_MOTION, x = 320, y = 150 } });
-        Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 1, x: 0.5f);              // at three quarters of the window's height, from the top
+        // The finger is at three quarters of the window's height, from the top.
+        Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 1, x: 0.5f);
         StepFrame();
         Assert.Equal((new(320, 600 - 150 - 60), new(320, 150 - 60)), (Input.MousePosition, Input.GetTouch(0).Position));
     }
@@ -209,10 +219,10 @@ public sealed class DeviceInputTests : IDisposable
 
     private static unsafe void Push(SDL_Event next) => SDL3.SDL_PushEvent(&next);
 
-    private static unsafe void Touch(SDL_EventType type, int finger, float x)
+    private static void Touch(SDL_EventType type, int finger, float x)
     {
-        var touch = new SDL_Event { tfinger = new() { type = type, fingerID = (SDL_FingerID)finger, x = x, y = 0.75f } };
-        SDL3.SDL_PushEvent(&touch);
+        var touch = new SDL_TouchFingerEvent { type = type, fingerID = (SDL_FingerID)finger, x = x, y = 0.75f };
+        Push(new() { tfinger = touch });
     }
 
     private void StepFrame()

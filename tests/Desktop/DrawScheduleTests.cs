@@ -18,7 +18,8 @@ public sealed class DrawScheduleTests
     [InlineData(240, 240, 60, 4)]
     [InlineData(60, 60, 30, 2)]                             // in the background
     [InlineData(144, 144, 30, 4)]
-    public void Images_are_drawn_at_equal_intervals(double refreshRate, int reportedRate, float frameRate, int refreshes, double drawingTime = 0.3)
+    public void Images_are_drawn_at_equal_intervals(
+        double refreshRate, int reportedRate, float frameRate, int refreshes, double drawingTime = 0.3)
     {
         var schedule = new DrawSchedule();
         var random = new Random(1);

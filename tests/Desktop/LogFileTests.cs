@@ -10,7 +10,11 @@ public sealed class LogFileTests : IDisposable
     public void Dispose() => _folder.Dispose();
 
     /// <summary>Returns a log without the times at the beginning of its lines.</summary>
-    private string Read(string name) => Regex.Replace(File.ReadAllText(Path.Combine(_folder.Path, name)), @"^\d{4}-\d\d-\d\d \d\d:\d\d:\d\dZ ", "", RegexOptions.Multiline);
+    private string Read(string name)
+    {
+        var log = File.ReadAllText(Path.Combine(_folder.Path, name));
+        return Regex.Replace(log, @"^\d{4}-\d\d-\d\d \d\d:\d\d:\d\dZ ", "", RegexOptions.Multiline);
+    }
 
     /// <summary>Families often start the program several times after a crash before they send its log.</summary>
     [Fact]
@@ -20,7 +24,8 @@ public sealed class LogFileTests : IDisposable
         {
             var log = new LogFile();
             log.Write(start + " early");
-            log.Open(Path.Combine(_folder.Path, "new"));        // a crash at the first start may happen before this folder exists
+            // A crash at the first start may happen before this folder exists.
+            log.Open(Path.Combine(_folder.Path, "new"));
             log.Write(start + " late");
             if (start == "second") log.Write(new('x', 1_000_000));
         }
@@ -60,8 +65,10 @@ public sealed class LogFileTests : IDisposable
     {
         var log = new LogFile();
         log.Open(_folder.Path);
-        var scanner = new FileStream(Path.Combine(_folder.Path, LogFile.Name), FileMode.OpenOrCreate, FileAccess.Read, FileShare.None);
-        using var end = new System.Threading.Timer(_ => scanner.Dispose(), null, 200, System.Threading.Timeout.Infinite);
+        var file = Path.Combine(_folder.Path, LogFile.Name);
+        var scanner = new FileStream(file, FileMode.OpenOrCreate, FileAccess.Read, FileShare.None);
+        const int never = System.Threading.Timeout.Infinite;
+        using var end = new System.Threading.Timer(_ => scanner.Dispose(), null, dueTime: 200, period: never);
         log.WriteCrash(new InvalidOperationException("the crash"));
         Assert.EndsWith("the crash\n", Read(LogFile.Name));
     }
@@ -90,7 +97,8 @@ public sealed class LogFileTests : IDisposable
         var anna = Path.Combine(_folder.Path, "Anna");
         var log = new LogFile();
         log.Write(string.Format(line, Environment.UserName, anna, AppContext.BaseDirectory));
-        log.Open(anna + "/");                                // as in a shortcut that names the folder with a slash at its end
+        // Some shortcuts name the folder with a slash at its end.
+        log.Open(anna + "/");
         Assert.Equal(string.Format(expected, Environment.UserName) + "\n", Read("Anna/" + LogFile.Name));
     }
 

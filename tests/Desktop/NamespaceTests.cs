@@ -8,7 +8,7 @@ public sealed partial class NamespaceTests
     private static readonly string s_sources = Path.GetFullPath(Path.Combine(Files.Root, "../src"));
 
     /// <summary>Finds rows such as "| `Sound` | `Kestry.Vellox.Audio` |".</summary>
-    [GeneratedRegex(@"^\| `(\w+)` \| (`Kestry[\w.]*`.*) \|$", RegexOptions.Multiline)]
+    [GeneratedRegex(@"^\| (`\w+`(?:, `\w+`)*) \| (`Kestry[\w.]*`.*) \|$", RegexOptions.Multiline)]
     private static partial Regex Rows { get; }
 
     [GeneratedRegex(@"^namespace ([\w.]+)", RegexOptions.Multiline)]
@@ -18,13 +18,23 @@ public sealed partial class NamespaceTests
     public void Namespaces_match_their_folder_or_the_table_in_the_guide(string project, string guide, string root)
     {
         var text = File.ReadAllText(Path.Combine(s_sources, guide));
-        var listed = Rows.Matches(text[text.IndexOf("# Find a namespace")..])
-            .SelectMany(static row => row.Groups[2].Value.Split(", ").Select(name => (row.Groups[1].Value, name.Trim('`'))));
-        var found = Directory.GetDirectories(Path.Combine(s_sources, project)).SelectMany(FindNamespaces);
-        Assert.Equal(listed.Where(IsUnexpected).Order(), found.Where(IsUnexpected).Distinct().Order());
+        var listed = Rows.Matches(text[text.IndexOf("# Find a namespace")..]).SelectMany(ParseRow).ToArray();
+        var found = Directory.GetDirectories(Path.Combine(s_sources, project)).SelectMany(FindNamespaces).ToArray();
+        Assert.NotEmpty(listed);
+        Assert.DoesNotContain(found, file => !IsOwn(file) && !Array.Exists(listed, row => Covers(row, file)));
+        Assert.DoesNotContain(listed, row => !Array.Exists(found, file => Covers(row, file)));
 
-        bool IsUnexpected((string Folder, string Name) row) => !$"{row.Name}.".StartsWith($"{root}.{row.Folder}.");
+        bool IsOwn((string Folder, string Name) file) => $"{file.Name}.".StartsWith($"{root}.{file.Folder}.");
+
+        // A listed namespace stands for those within it, too, but that of the whole project only for itself.
+        bool Covers((string Folder, string Name) row, (string Folder, string Name) file) =>
+            row == file || row.Folder == file.Folder && row.Name != root && file.Name.StartsWith($"{row.Name}.");
     }
+
+    private static IEnumerable<(string Folder, string Name)> ParseRow(Match row) =>
+        from folder in row.Groups[1].Value.Split(", ")
+        from name in row.Groups[2].Value.Split(", ")
+        select (folder.Trim('`'), name.Trim('`'));
 
     private static IEnumerable<(string Folder, string Name)> FindNamespaces(string folder)
     {

@@ -4,6 +4,8 @@ namespace Desktop.Tests;
 
 public sealed class ProgramTests
 {
+    private static readonly string s_program = Path.Combine(AppContext.BaseDirectory, "Pairs");
+
     /// <summary>
     /// The test copies the program without its native libraries, because these are packed with the content. A folder
     /// above the program has content, but a packed program must only use content of its own.
@@ -11,15 +13,19 @@ public sealed class ProgramTests
     [Theory]
     [InlineData("", "Please unzip or copy the whole folder first, then start Käthe's Pairs from there.\n")]
     [InlineData("program/content/libraries/libSDL3.so", "This computer’s operating system is too old for Käthe's Pairs, or parts of it are missing. Installing the computer’s updates may fix this.\n")]
-    public void Program_that_is_not_unpacked_or_cannot_load_a_library_tells_the_user_what_to_do(string brokenLibrary, string expected)
+    public void Program_that_is_not_unpacked_or_cannot_load_a_library_tells_the_user_what_to_do(
+        string brokenLibrary, string expected)
     {
         using var folder = new TestContent();
         folder.Write("content/other/Texts/Hello.txt", "");
         if (brokenLibrary.Length > 0) folder.Write(brokenLibrary, "");
         var copy = Directory.CreateDirectory(Path.Combine(folder.Path, "program")).FullName;
-        foreach (var file in Directory.GetFiles(AppContext.BaseDirectory, "*.dll")) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
+        foreach (var file in Directory.GetFiles(AppContext.BaseDirectory, "*.dll"))
+            File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
         var program = Path.Combine(copy, "Pairs");
-        File.WriteAllText(program + ".runtimeconfig.json", File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "Pairs.runtimeconfig.json")).Replace("\"SharedFolders\":", "\"PackedFiles\": 1, \"NoRooms\":"));
+        var configuration = File.ReadAllText(s_program + ".runtimeconfig.json")
+            .Replace("\"SharedFolders\":", "\"PackedFiles\": 1, \"NoRooms\":");
+        File.WriteAllText(program + ".runtimeconfig.json", configuration);
         Assert.EndsWith(expected, RunWithoutDisplay(program + ".dll", "--save-folder=" + Path.Combine(folder.Path, "player")));
     }
 
@@ -28,33 +34,50 @@ public sealed class ProgramTests
     {
         using var folder = new TestContent();
         folder.Write("file", "");
-        var player = Path.Combine(folder.Path, "file", "player");           // a file can't contain a folder; write protection would not stop root
-        Assert.Contains($"Käthe's Pairs can’t save any progress. Please check whether your account has permission to change this folder:\n{player}\n", RunWithoutDisplay(Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), "--save-folder=" + player));
+        // A file can't contain a folder. Write protection would not stop root.
+        var player = Path.Combine(folder.Path, "file", "player");
+        Assert.Contains($"Käthe's Pairs can’t save any progress. Please check whether your account has permission to change this folder:\n{player}\n", RunWithoutDisplay(s_program + ".dll", "--save-folder=" + player));
     }
 
     /// <summary>Returns the error messages of a program that ends by itself.</summary>
     /// <remarks>With a display, it would open a message box and wait for a click.</remarks>
     private static string RunWithoutDisplay(string program, string argument)
     {
-        var start = new ProcessStartInfo(Environment.ProcessPath!, [program, argument]) { RedirectStandardError = true };
-        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // the path contains programs that open a message box
-        (start.Environment["SDL_VIDEO_DRIVER"], start.Environment["LC_ALL"]) = ("none", "en_US.UTF-8");
+        string[] arguments = [program, argument];
+        var start = new ProcessStartInfo(Environment.ProcessPath!, arguments) { RedirectStandardError = true };
+        PreventMessageBoxes(start);
+        start.Environment["SDL_VIDEO_DRIVER"] = "none";
+        start.Environment["LC_ALL"] = "en_US.UTF-8";
         using var process = Process.Start(start)!;
         return process.StandardError.ReadToEnd();
+    }
+
+    /// <summary>Otherwise a message box would open, and wait for a click.</summary>
+    private static void PreventMessageBoxes(ProcessStartInfo start)
+    {
+        start.Environment.Remove("DISPLAY");
+        start.Environment.Remove("PATH");                   // contains programs that open a message box
     }
 
     [Theory]
     [InlineData("--help", 0, "Arguments: ")]
     [InlineData("--size large", 1, "\"--size large\" is not valid. For example, \"--size 1280x720\" sets the size of the window. \"--help\" lists all options.\n")]
     [InlineData("Wigdets", 1, "There is no scene \"Wigdets\" (is \"Widgets\" meant?). If the name of the folder contains spaces, put it in quotation marks. \"--help\" lists all options.\n")]
-    public void Program_exits_with_an_explanation_for_help_or_a_wrong_argument(string arguments, int exitCode, string expected)
+    public void Program_exits_with_an_explanation_for_help_or_a_wrong_argument(
+        string arguments, int exitCode, string expected)
     {
         using var folder = new TestContent();
-        using var process = Process.Start(new ProcessStartInfo(Path.Combine(AppContext.BaseDirectory, "Pairs"), ["--save-folder", folder.Path, .. arguments.Split(' ')]) { RedirectStandardOutput = true, RedirectStandardError = true })!;
+        var start = new ProcessStartInfo(s_program, ["--save-folder", folder.Path, .. arguments.Split(' ')])
+        {
+            RedirectStandardOutput = true,
+            RedirectStandardError = true
+        };
+        using var process = Process.Start(start)!;
         bool hasExited = process.WaitForExit(TimeSpan.FromSeconds(60));
         if (!hasExited) process.Kill();
         Assert.True(hasExited, "The program did not exit");
-        Assert.StartsWith(expected, exitCode == 0 ? process.StandardOutput.ReadToEnd() : process.StandardError.ReadToEnd());
+        var output = exitCode == 0 ? process.StandardOutput : process.StandardError;
+        Assert.StartsWith(expected, output.ReadToEnd());
         Assert.Equal(exitCode, process.ExitCode);
     }
 
@@ -74,7 +97,8 @@ public sealed class ProgramTests
     public void Program_saves_and_exits_if_the_window_library_hangs_when_the_Wayland_compositor_is_killed()
     {
         using var folder = new TestContent();
-        KillCompositor(folder.Path, programs: 1, awaitedFile: StartupHook.Hanging, typeof(StartupHook).Assembly.Location);
+        var startupHook = typeof(StartupHook).Assembly.Location;
+        KillCompositor(folder.Path, programs: 1, awaitedFile: StartupHook.Hanging, startupHook);
         Assert.Contains(StartupHook.SavedLast, File.ReadAllText(Path.Combine(folder.Path, "player0/files/Preferences.json")));
     }
 
@@ -92,16 +116,19 @@ public sealed class ProgramTests
     /// </param>
     private static void KillCompositor(string folder, int programs, string? awaitedFile, string startupHook = "")
     {
-        const int driverRegistry = 2;                       // the window library requests the compositor's list of objects first, then the driver
+        // The window library requests the compositor's list of objects first, then the driver.
+        const int driverRegistry = 2;
         int registries = 0;
         const string socket = "wayland-test";
         Process? compositor = null;
         compositor = Start("weston", "--backend=headless-backend.so", "--use-pixman", "--idle-time=0", "--socket=" + socket);
         RealTimeWait.Until(() => File.Exists(Path.Combine(folder, socket)));
-        Process[] started = [.. Enumerable.Range(0, programs).Select(i => Start(Path.Combine(AppContext.BaseDirectory, "Pairs"), "--save-folder", Path.Combine(folder, $"player{i}")))];
+        Process[] started = [.. Enumerable.Range(0, programs).Select(StartFor)];
         try
         {
-            RealTimeWait.Until(() => awaitedFile is null ? compositor.HasExited : Directory.GetFiles(folder, awaitedFile, SearchOption.AllDirectories).Length == programs);
+            RealTimeWait.Until(() => awaitedFile is null
+                ? compositor.HasExited
+                : CountFiles(folder, awaitedFile) == programs);
             compositor.Kill();
             foreach (var program in started)
             {
@@ -118,10 +145,14 @@ public sealed class ProgramTests
             }
         }
 
+        Process StartFor(int player) => Start(s_program, "--save-folder", Path.Combine(folder, $"player{player}"));
+
         Process Start(string program, params string[] arguments)
         {
             var start = new ProcessStartInfo(program, arguments) { RedirectStandardError = true };
-            (start.Environment["XDG_RUNTIME_DIR"], start.Environment["WAYLAND_DISPLAY"], start.Environment["SDL_VIDEO_DRIVER"]) = (folder, socket, "wayland");
+            start.Environment["XDG_RUNTIME_DIR"] = folder;
+            start.Environment["WAYLAND_DISPLAY"] = socket;
+            start.Environment["SDL_VIDEO_DRIVER"] = "wayland";
             start.Environment["DOTNET_STARTUP_HOOKS"] = startupHook;
             bool isWatched = awaitedFile is null && program != "weston";
             if (isWatched) start.Environment["WAYLAND_DEBUG"] = "client";       // prints each request
@@ -131,23 +162,32 @@ public sealed class ProgramTests
             {
                 if (isWatched && line.Data?.Contains(".get_registry(") == true && ++registries == driverRegistry) compositor!.Kill();
             };
-            process.BeginErrorReadLine();                   // otherwise, the process would wait as soon as it has written more than a pipe can hold
+            // Otherwise, the process would wait as soon as it has written more than a pipe can hold.
+            process.BeginErrorReadLine();
             return process;
         }
     }
 
+    private static int CountFiles(string folder, string name) =>
+        Directory.GetFiles(folder, name, SearchOption.AllDirectories).Length;
+
     /// <summary>Many ARM tablets with Linux only have OpenGL 3.1.</summary>
     /// <remarks>Their drivers are simulated, as are those of older chips.</remarks>
     [Theory, InlineData("3.1", "140", true), InlineData("2.1", "120", false)]
-    public void Program_runs_with_OpenGL_31_but_reports_an_older_driver(string version, string shaderVersion, bool isEnough)
+    public void Program_runs_with_OpenGL_31_but_reports_an_older_driver(
+        string version, string shaderVersion, bool isEnough)
     {
         using var folder = new TestContent();
-        var start = new ProcessStartInfo(Path.Combine(AppContext.BaseDirectory, "Pairs"), ["--save-folder", folder.Path]) { RedirectStandardError = true };
-        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
-        (start.Environment["MESA_GL_VERSION_OVERRIDE"], start.Environment["MESA_GLSL_VERSION_OVERRIDE"]) = (version, shaderVersion);
-        (start.Environment["SDL_VIDEO_DRIVER"], start.Environment["LC_ALL"]) = ("offscreen", "en_US.UTF-8");
+        string[] arguments = ["--save-folder", folder.Path];
+        var start = new ProcessStartInfo(s_program, arguments) { RedirectStandardError = true };
+        PreventMessageBoxes(start);
+        start.Environment["MESA_GL_VERSION_OVERRIDE"] = version;
+        start.Environment["MESA_GLSL_VERSION_OVERRIDE"] = shaderVersion;
+        start.Environment["SDL_VIDEO_DRIVER"] = "offscreen";
+        start.Environment["LC_ALL"] = "en_US.UTF-8";
         using var process = Process.Start(start)!;
-        RealTimeWait.Until(() => process.HasExited || Directory.GetFiles(folder.Path, "appSaveFile.ssf", SearchOption.AllDirectories).Length > 0);       // saved while the first screen opens
+        // The file is saved while the first screen opens.
+        RealTimeWait.Until(() => process.HasExited || CountFiles(folder.Path, "appSaveFile.ssf") > 0);
         Assert.Equal(isEnough, !process.HasExited);
         process.Kill();
         Assert.Equal(!isEnough, process.StandardError.ReadToEnd().Contains("This computer’s graphics driver is too old for Käthe's Pairs."));
@@ -156,15 +196,19 @@ public sealed class ProgramTests
     [Theory]
     [InlineData("out vec4 result; void main() { result = unknown; }", "unknown")]
     [InlineData("uniform vec4 viewProjection; out vec4 result; void main() { result = viewProjection; }", "viewProjection")]   // compiles, but the vertex shader has a matrix of this name
-    public void Program_whose_shader_the_driver_refuses_reports_an_old_driver_and_exits(string shader, string driverMessage)
+    public void Program_whose_shader_the_driver_refuses_reports_an_old_driver_and_exits(
+        string shader, string driverMessage)
     {
-        var program = Path.Combine(AppContext.BaseDirectory, "Pairs");
         using var folder = new TestContent();
         folder.Write("broken/Shaders/flat.fs", shader);
         var configuration = Path.Combine(folder.Path, "runtimeconfig.json");
-        File.WriteAllText(configuration, File.ReadAllText(program + ".runtimeconfig.json").Replace("\"SharedFolders\": \"", $"\"SharedFolders\": \"{folder.Path}/broken:"));
-        var start = new ProcessStartInfo(Environment.ProcessPath!, ["exec", "--runtimeconfig", configuration, program + ".dll", "--save-folder", Path.Combine(folder.Path, "player")]) { RedirectStandardError = true };
-        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
+        var settings = File.ReadAllText(s_program + ".runtimeconfig.json")
+            .Replace("\"SharedFolders\": \"", $"\"SharedFolders\": \"{folder.Path}/broken:");
+        File.WriteAllText(configuration, settings);
+        var player = Path.Combine(folder.Path, "player");
+        string[] arguments = ["exec", "--runtimeconfig", configuration, s_program + ".dll", "--save-folder", player];
+        var start = new ProcessStartInfo(Environment.ProcessPath!, arguments) { RedirectStandardError = true };
+        PreventMessageBoxes(start);
         start.Environment["SDL_VIDEO_DRIVER"] = "offscreen";
         start.Environment["LC_ALL"] = "en_US.UTF-8";
         using var process = Process.Start(start)!;
@@ -183,8 +227,9 @@ public sealed class ProgramTests
         using var play = new Play();
         using var earlier = SingleInstance.Begin(App.UserFolder)!;
         File.WriteAllText(Path.Combine(App.UserFolder, "Computer"), "another one");
-        using var response = new System.Threading.Timer(_ => earlier.WasLaunchedAgain(), null, 0, 100);       // its window comes to the front, where the user can't see it
-        Assert.Contains("Käthe's Pairs is already open with this account on another computer.", RunWithoutDisplay(Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), "--save-folder=" + App.UserFolder));
+        // The earlier window comes to the front, where the user can't see it.
+        using var response = new System.Threading.Timer(_ => earlier.WasLaunchedAgain(), null, 0, 100);
+        Assert.Contains("Käthe's Pairs is already open with this account on another computer.", RunWithoutDisplay(s_program + ".dll", "--save-folder=" + App.UserFolder));
     }
 
     /// <param name="folder">
@@ -196,7 +241,7 @@ public sealed class ProgramTests
     {
         using var play = new Play();
         using var earlier = SingleInstance.Begin(App.UserFolder);
-        Assert.Contains("Käthe's Pairs is already running, but isn’t responding.", RunWithoutDisplay(Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), string.Format(folder, App.UserFolder)));
+        Assert.Contains("Käthe's Pairs is already running, but isn’t responding.", RunWithoutDisplay(s_program + ".dll", string.Format(folder, App.UserFolder)));
         Assert.Contains("another instance of the program uses (player's folder) and does not respond", File.ReadAllText(Path.Combine(App.UserFolder, LogFile.Name)));
     }
 }

@@ -13,6 +13,7 @@ internal static class RealTimeWait
 
     public static void Until(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string expression = "")
     {
-        if (!SpinWait.SpinUntil(condition, TimeSpan.FromSeconds(TimeoutSeconds))) Assert.Fail($"Timed out after {TimeoutSeconds} s waiting for: {expression}");
+        if (SpinWait.SpinUntil(condition, TimeSpan.FromSeconds(TimeoutSeconds))) return;
+        Assert.Fail($"Timed out after {TimeoutSeconds} s waiting for: {expression}");
     }
 }

@@ -100,7 +100,12 @@ public sealed class SampleAppTests : IDisposable
         SaveManager.Instance.Save("Pairs_Won", 4);
         _play.StepFor(40);
         var won = "";
-        CloudRequest.Read(OnlineServices.Instance!.AccountsURL, CloudUserData.Instance.PublicId, new TableKey { TableName = "Pairs" }, table => won = $"{table.GetKeyValue("Pairs_Won")!.Value}", static _ => { });
+        CloudRequest.Read(
+            OnlineServices.Instance!.AccountsURL,
+            CloudUserData.Instance.PublicId,
+            new TableKey { TableName = "Pairs" },
+            table => won = $"{table.GetKeyValue("Pairs_Won")!.Value}",
+            static _ => { });
         _play.StepUntil(() => won == "4");
     }
 
@@ -111,7 +116,8 @@ public sealed class SampleAppTests : IDisposable
         var duckling = Objects.Find("Duckling")!.Transform;
         var center = Objects.Find("Lawn")!.Transform.Position;
         Assert.True(Vector3.Distance(duckling.Position, center) > 0.5f);
-        Assert.Equal("Camera", Camera.Main!.Name);          // the app's own camera, not the one that the framework has for the UI
+        // This is the app's own camera, not the one that the framework has for the UI.
+        Assert.Equal("Camera", Camera.Main!.Name);
         _play.Tap("Lawn");
         _play.StepUntil(() => Vector3.Distance(duckling.Position, center) < 0.2f, seconds: 3);
     }
@@ -141,7 +147,8 @@ public sealed class SampleAppTests : IDisposable
         Start();
         _play.Tap("ForParents");
         _play.AwaitView("AGE_GATE");
-        foreach (char digit in ((IAnswerableChallenge)Objects.FindFirst<AgeGate>()!.Challenge!).Answer) _play.Tap("Key" + digit);
+        var challenge = (IAnswerableChallenge)Objects.FindFirst<AgeGate>()!.Challenge!;
+        foreach (char digit in challenge.Answer) _play.Tap("Key" + digit);
         _play.AwaitView("PARENTS");
         Assert.Equal("3", Objects.Find("Won")!.Get<KUIText>()!.Value);
         _play.Tap("BeginAnew");
@@ -199,7 +206,8 @@ public sealed class SampleAppTests : IDisposable
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubCampaign.json"), """{"Campaigns": {"Shelf": {"Locations": ["HubButton"], "Apps": ["CCO", "LLO", "MGA", "PPO", "CCO", "LLO", "MGA", "PPO", "CCO", "NTR"]}}}""");
         var creatives = File.ReadAllText(Path.Combine(_originalRoot, "../tests/Servers/Documents/KestryNetworkCreatives.json"));
-        File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkCreatives.json"), creatives.Replace("\"TWH\"", "\"NTR\""));        // replaces an app by one that this version of the framework doesn't know yet
+        // Replace an app by one that this version of the framework doesn't know yet.
+        File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkCreatives.json"), creatives.Replace("\"TWH\"", "\"NTR\""));
         ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         var button = KestryNetworkHubButtonManager.Instance;
@@ -243,7 +251,8 @@ public sealed class SampleAppTests : IDisposable
         Assert.True(IsTrayReachable());
         OpenParentsView();
         _play.StepFor(5);
-        Assert.Equal((false, CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (IsTrayReachable(), CrossPromoDrawer.Instance.CurrentState));
+        Assert.False(IsTrayReachable());
+        Assert.Equal(CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON, CrossPromoDrawer.Instance.CurrentState);
         _play.Tap("Close");
         _play.AwaitView("HOME");
         Assert.True(IsTrayReachable());
@@ -266,7 +275,11 @@ public sealed class SampleAppTests : IDisposable
         }
     }
 
-    private static bool IsTrayReachable() => Objects.Find("Tab") is { } tab && EventSystem.FindFirst(Play.PointOf(tab))?.Name == "Tab";
+    private static bool IsTrayReachable()
+    {
+        if (Objects.Find("Tab") is not { } tab) return false;
+        return EventSystem.FindFirst(Play.PointOf(tab))?.Name == "Tab";
+    }
 
     [Fact]
     public void Back_button_closes_the_top_view_then_the_tray_then_asks_to_quit()
@@ -304,7 +317,8 @@ public sealed class SampleAppTests : IDisposable
         ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         _play.StepFor(5);
-        _play.Restart();                                    // the images of the promoted apps are only shown at the next launch after their download
+        // The images of the promoted apps are only shown at the next launch after their download.
+        _play.Restart();
         ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         _play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
@@ -391,7 +405,8 @@ public sealed class SampleAppTests : IDisposable
         "pairs/Configs/Localization/jp/strings.json is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are en, fr, es, de, pt-BR, pt, ja")]
     [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; its texts are missing in de")]
     [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is invalid or incomplete; its texts are missing in de")]
-    public void Content_mistake_logs_only_the_expected_lines_and_valid_content_logs_nothing(string path, string? oldText, string newText, string? expected, bool isPacked = false)
+    public void Content_mistake_logs_only_the_expected_lines_and_valid_content_logs_nothing(
+        string path, string? oldText, string newText, string? expected, bool isPacked = false)
     {
         _play.ExpectErrors();
         using var content = ContentWith(path, oldText, newText);
@@ -471,8 +486,13 @@ public sealed class SampleAppTests : IDisposable
         using var game = SingleInstance.Begin(Path.Combine(home.Path, "Trotlings"));
         DevelopmentServers.Folder = Path.Combine(home.Path, "Kestry servers");
         bool hasReceivedEvents = false;
-        using var listener = new PublisherServers(Path.Combine(_originalRoot, "../tests/Servers")).Open(told: (call, answer) => hasReceivedEvents |= call.Address.AbsolutePath == "/events" && answer.Status == 200);
-        using var app = Process.Start(new ProcessStartInfo("dotnet", [s_program + ".dll", "--size", "640x360", "--quality", "Low", "--servers"]) { Environment = { ["XDG_DATA_HOME"] = home.Path } })!;
+        var servers = new PublisherServers(Path.Combine(_originalRoot, "../tests/Servers"));
+        using var listener = servers.Open(told: (call, answer) =>
+            hasReceivedEvents |= call.Address.AbsolutePath == "/events" && answer.Status == 200);
+        string[] arguments = [s_program + ".dll", "--size", "640x360", "--quality", "Low", "--servers"];
+        var start = new ProcessStartInfo("dotnet", arguments);
+        start.Environment["XDG_DATA_HOME"] = home.Path;
+        using var app = Process.Start(start)!;
         RealTimeWait.Until(() => app.HasExited || hasReceivedEvents);
         Assert.False(app.HasExited);
         Process.Start("kill", [app.Id.ToString()]).WaitForExit();
@@ -490,7 +510,11 @@ public sealed class SampleAppTests : IDisposable
         var servers = new PublisherServers([.. ownFolders, Path.Combine(_originalRoot, "../tests/Servers")]);
         WebHosts.Serve("maker.example", servers.Answer);
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
-        App.Starting += () => DevelopmentServers.Connect(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
+        App.Starting += () =>
+        {
+            var publicKey = servers.Key.ToXmlString(includePrivateParameters: false);
+            DevelopmentServers.Connect(new("https://maker.example/"), publicKey);
+        };
     }
 
     /// <summary>Copies the app's own content, and replaces a text in one of its files.</summary>
@@ -498,13 +522,16 @@ public sealed class SampleAppTests : IDisposable
     {
         var content = new TestContent();
         AppPlay.Open<Table>();
-        foreach (var file in Files.All.Where(static file => file.FullName.StartsWith(Files.Root, StringComparison.Ordinal)).ToArray())
+        var ownFiles = Files.All.Where(static file => file.FullName.StartsWith(Files.Root, StringComparison.Ordinal));
+        foreach (var file in ownFiles.ToArray())
         {
             var copy = Path.Combine(content.Path, Path.GetRelativePath(Files.Root, file.FullName));
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(file.FullName, copy);
         }
-        content.Write("pairs/" + path, oldText is null ? newText : File.ReadAllText(Path.Combine(content.Path, "pairs", path)).Replace(oldText, newText));
+        var changedFile = Path.Combine(content.Path, "pairs", path);
+        var text = oldText is null ? newText : File.ReadAllText(changedFile).Replace(oldText, newText);
+        content.Write("pairs/" + path, text);
         return content;
     }
 
@@ -513,7 +540,11 @@ public sealed class SampleAppTests : IDisposable
     /// </summary>
     private static void Pack(TestContent content)
     {
-        foreach (var folder in Files.SharedFolders) Directory.CreateSymbolicLink(Path.Combine(content.Path, "+framework." + Path.GetFileName(folder)), folder);
+        foreach (var folder in Files.SharedFolders)
+        {
+            var link = Path.Combine(content.Path, "+framework." + Path.GetFileName(folder));
+            Directory.CreateSymbolicLink(link, folder);
+        }
         Files.SharedFolders = [];
     }
 
@@ -526,12 +557,20 @@ public sealed class SampleAppTests : IDisposable
         _play.AwaitView("TABLE");
     }
 
-    private static List<Card> Cards() => [.. Objects.FindActive<Card>().OrderBy(static card => card.Name.Length).ThenBy(static card => card.Name)];
+    private static List<Card> Cards() =>
+        [.. Objects.FindActive<Card>().OrderBy(static card => card.Name.Length).ThenBy(static card => card.Name)];
 
     /// <summary>Returns a letter for each card. It is a capital if the card is face up.</summary>
-    private static string DescribeCards() => string.Concat(Cards().Select(static card => card.IsUp ? char.ToUpperInvariant(card.Picture) : card.Picture));
+    private static string DescribeCards() => string.Concat(Cards().Select(Describe));
 
-    private static (Card, Card) FindPair() => Cards().Where(static card => !card.IsUp).GroupBy(static card => card.Picture).Select(static pair => (pair.First(), pair.Last())).First();
+    private static char Describe(Card card) => card.IsUp ? char.ToUpperInvariant(card.Picture) : card.Picture;
+
+    private static (Card, Card) FindPair()
+    {
+        var hidden = Cards().Where(static card => !card.IsUp);
+        var pair = hidden.GroupBy(static card => card.Picture).First();
+        return (pair.First(), pair.Last());
+    }
 
     private void TurnCard(Card card)
     {
@@ -546,7 +585,8 @@ public sealed class SampleAppTests : IDisposable
         public string? Colour { get; set; }
     }
 
-    internal sealed class StickerDataFormatter() : ItemDataFormatter<StickerData>(new Member<string?>("Colour", r => r.Colour, (r, v) => r.Colour = v));
+    internal sealed class StickerDataFormatter() : ItemDataFormatter<StickerData>(
+        new Member<string?>("Colour", r => r.Colour, (r, v) => r.Colour = v));
 
     private sealed class Sticker : Item<StickerData>
     {

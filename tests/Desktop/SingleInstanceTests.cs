@@ -11,7 +11,8 @@ public sealed class SingleInstanceTests
         using var play = new Play();
         using (var first = SingleInstance.Begin(App.UserFolder)!)
         {
-            if (isDiskFull) File.WriteAllText(Path.Combine(App.UserFolder, "Computer"), "");       // the file was created, but nothing could be written to it
+            // If the disk is full, the file was created, but nothing could be written to it.
+            if (isDiskFull) File.WriteAllText(Path.Combine(App.UserFolder, "Computer"), "");
             var second = new ConcurrentQueue<SingleInstance?>();
             _ = Task.Run(() => second.Enqueue(SingleInstance.Begin(App.UserFolder)));
             RealTimeWait.Until(first.WasLaunchedAgain);

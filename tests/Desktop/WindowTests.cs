@@ -28,7 +28,8 @@ public sealed class WindowTests : IDisposable
     [InlineData(3840, 2160, 2560, 1440)]                    // a 4K screen
     [InlineData(1600, 900, 1280, 720)]
     [InlineData(1280, 800, 1152, 720)]                      // the minimum width of 1280 would fill this screen, so the window gets 90% of it
-    public void Window_initially_fills_two_thirds_of_the_screen(int screenWidth, int screenHeight, int width, int height) =>
+    public void Window_initially_fills_two_thirds_of_the_screen(
+        int screenWidth, int screenHeight, int width, int height) =>
         Assert.Equal(new(width, height), WindowSize.InitialSizeOn(new(screenWidth, screenHeight)));
 
     [Fact]
@@ -155,7 +156,8 @@ public sealed class WindowTests : IDisposable
     [InlineData(-5, SDL_Keymod.SDL_KMOD_NONE, true)]
     [InlineData(-5, SDL_Keymod.SDL_KMOD_LALT, false)]       // Alt+F4
     [InlineData(5, SDL_Keymod.SDL_KMOD_NONE, false)]        // the user logs out
-    public unsafe void Window_tells_its_close_button_from_Alt_F4_and_the_end_of_the_session(int offset, SDL_Keymod keys, bool isButton)
+    public unsafe void Window_tells_its_close_button_from_Alt_F4_and_the_end_of_the_session(
+        int offset, SDL_Keymod keys, bool isButton)
     {
         using var window = new Window(640, 360, "Test");
         bool isClicked = false;

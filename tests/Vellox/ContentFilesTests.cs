@@ -30,7 +30,10 @@ public sealed class ContentFilesTests
         foreach (var type in KnownTypes.FindAll(typeof(DynamicConfiguration)))
         {
             var configuration = (DynamicConfiguration)KnownTypes.Create(type.FullName!, type);
-            foreach (var document in Files.At("Configs/" + configuration.Key).Select(static file => file.FullName).Concat(serverFiles).Where(file => Path.GetFileNameWithoutExtension(file) == configuration.Key))
+            var contentFiles = Files.At("Configs/" + configuration.Key).Select(static file => file.FullName);
+            var documents = contentFiles.Concat(serverFiles)
+                .Where(file => Path.GetFileNameWithoutExtension(file) == configuration.Key);
+            foreach (var document in documents)
                 configuration.LoadFromJsonString(File.ReadAllText(document));
         }
         Assert.DoesNotContain(play.LogLines, static line => line.StartsWith("document", StringComparison.Ordinal));
@@ -39,7 +42,10 @@ public sealed class ContentFilesTests
     [Fact]
     public void Content_folders_have_no_files_with_the_same_path()
     {
-        var duplicates = Files.All.GroupBy(static file => file.Path + file.Kind).Where(static group => group.Count() > 1 && !s_mergedFiles.Contains(group.Key) && !IsConfiguration(group.First())).ToArray();
+        var duplicates = Files.All.GroupBy(static file => file.Path + file.Kind)
+            .Where(static group => group.Count() > 1)
+            .Where(static group => !s_mergedFiles.Contains(group.Key) && !IsConfiguration(group.First()))
+            .ToArray();
         Assert.True(duplicates.Length == 0, string.Join("\n", duplicates.Select(static group => string.Join(" and ", group))));
     }
 
@@ -47,10 +53,12 @@ public sealed class ContentFilesTests
     public void Content_folders_do_not_set_the_same_configuration_value()
     {
         using var play = new Play();
-        foreach (var path in Files.All.Where(static file => IsConfiguration(file) && !file.Path.EndsWith("/strings", StringComparison.Ordinal)).Select(static file => file.Path).Distinct())
+        var paths = Files.All.Where(IsConfiguration).Select(static file => file.Path).Distinct();
+        foreach (var path in paths.Where(static path => !path.EndsWith("/strings", StringComparison.Ordinal)))
             Resources.Create<JsonFile>().Initialize(path);
         Assert.True(play.LogLines.Count == 0, string.Join("\n", play.LogLines));
     }
 
-    private static bool IsConfiguration(ContentFile file) => file.Kind == ".json" && file.Path.StartsWith("Configs/", StringComparison.Ordinal);
+    private static bool IsConfiguration(ContentFile file) =>
+        file.Kind == ".json" && file.Path.StartsWith("Configs/", StringComparison.Ordinal);
 }

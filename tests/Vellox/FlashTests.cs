@@ -21,7 +21,8 @@ namespace Kestry.Vellox.Tests;
 public sealed class FlashTests : IDisposable
 {
     private const float MaxFlashes = 3;
-    private const float FrameTime = 1 / 60f;                 // as on a monitor: with fewer frames per second, fast movements seem to flash less
+    // As on a monitor: with fewer frames per second, fast movements seem to flash less.
+    private const float FrameTime = 1 / 60f;
     private const int FramesBetweenTaps = 8;                 // a child drums with both hands
 
     private readonly Play _play = new();
@@ -38,7 +39,8 @@ public sealed class FlashTests : IDisposable
     private static Window OpenWindow(int width, int height)
     {
         var window = new Window(width, height, "Flashes", isHidden: true);
-        Device.GraphicsCard = null;                          // otherwise, the game would first measure for a minute how fast it is
+        // Otherwise, the game would first measure for a minute how fast it is.
+        Device.GraphicsCard = null;
         FrameLoop.Draw = null;                               // draws only what is measured
         return window;
     }
@@ -69,7 +71,8 @@ public sealed class FlashTests : IDisposable
 
     // ---- Single effects ----
 
-    private static IEnumerable<SceneObject> LoadTemplates(IEnumerable<ContentFile> files) => files.Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!);
+    private static IEnumerable<SceneObject> LoadTemplates(IEnumerable<ContentFile> files) =>
+        from file in files where file.Kind == ".template.json" select Resources.Load<SceneObject>(file.Path)!;
 
     [Fact]
     public void Tapped_props_do_not_flash()
@@ -78,7 +81,8 @@ public sealed class FlashTests : IDisposable
         CoreServices.Set<IAudioService>(audio);
         _ = AudioManager.Instance;
         var props = LoadTemplates(Files.Below("Props")).Where(static prop => prop.Get<Prop>() is not null);
-        Assert.Empty(FindFlashing(props, CreateOutdoorCamera(), static prop => prop.Get<Prop>()!.OnTouchBegan(default), FramesBetweenTaps));
+        Assert.Empty(FindFlashing(
+            props, CreateOutdoorCamera(), static prop => prop.Get<Prop>()!.OnTouchBegan(default), FramesBetweenTaps));
     }
 
     /// <summary>Characters are measured from the distance at which they appear outdoors.</summary>
@@ -89,8 +93,10 @@ public sealed class FlashTests : IDisposable
         var room = new DollhouseService();
         CoreServices.Set<IDollhouseService>(room);
         room.SetStatus(true);
-        var furniture = LoadTemplates(Files.Below("Room/Items")).Where(item => item.Get<EditModeProp>() is ICharacterFigure == isCharacter);
-        Assert.Empty(FindFlashing(furniture, isCharacter ? CreateOutdoorCamera() : CreateCamera(distance: 5, pitch: 14.3f), static item =>
+        var items = LoadTemplates(Files.Below("Room/Items"));
+        var furniture = items.Where(item => item.Get<EditModeProp>() is ICharacterFigure == isCharacter);
+        var camera = isCharacter ? CreateOutdoorCamera() : CreateCamera(distance: 5, pitch: 14.3f);
+        Assert.Empty(FindFlashing(furniture, camera, static item =>
         {
             var prop = item.Get<EditModeProp>()!;
             prop.OnTouchBegan(default);
@@ -102,7 +108,9 @@ public sealed class FlashTests : IDisposable
     public void Particles_do_not_flash(bool isOnScreen)
     {
         var particles = LoadTemplates(Files.All)
-            .SelectMany(static template => template.AllInChildren<ParticleSystem>(inactive: true)).Select(static particles => particles.Object).Where(particles => particles.Layer != 0 == isOnScreen);
+            .SelectMany(static template => template.AllInChildren<ParticleSystem>(inactive: true))
+            .Select(static particles => particles.Object)
+            .Where(particles => particles.Layer != 0 == isOnScreen);
         var camera = isOnScreen ? CreateCamera(distance: 600, pitch: 0) : CreateOutdoorCamera();
         (camera.Orthographic, camera.OrthographicSize) = (isOnScreen, 384);
         Assert.Empty(FindFlashing(particles, camera, static particles => particles.Get<ParticleSystem>()!.Play()));
@@ -110,7 +118,11 @@ public sealed class FlashTests : IDisposable
 
     /// <summary>Measures each object for three seconds, as large as it appears in the game.</summary>
     /// <param name="start">Called at the beginning, and again whenever this number of frames has passed.</param>
-    private List<string> FindFlashing(IEnumerable<SceneObject> templates, Camera camera, Action<SceneObject> start, int framesBetweenStarts = int.MaxValue)
+    private List<string> FindFlashing(
+        IEnumerable<SceneObject> templates,
+        Camera camera,
+        Action<SceneObject> start,
+        int framesBetweenStarts = int.MaxValue)
     {
         Objects.New("Light").Add<SceneLighting>();
         var offset = camera.Transform.Position;
@@ -151,8 +163,13 @@ public sealed class FlashTests : IDisposable
         return camera;
     }
 
-    private static Vector3 CenterOf(SceneObject copy) => copy.AllInChildren<Renderer>().Where(static renderer => renderer is not ParticleSystem).Select(static renderer => renderer.WorldBounds)
-        .DefaultIfEmpty(new(copy.Transform.Position, Vector3.Zero)).Aggregate(static (sum, bounds) => sum.Including(bounds)).Center;
+    private static Vector3 CenterOf(SceneObject copy)
+    {
+        var parts = copy.AllInChildren<Renderer>().Where(static renderer => renderer is not ParticleSystem);
+        var bounds = parts.Select(static renderer => renderer.WorldBounds)
+            .DefaultIfEmpty(new(copy.Transform.Position, Vector3.Zero));
+        return bounds.Aggregate(static (sum, part) => sum.Including(part)).Center;
+    }
 
     // ---- Whole screens ----
 
@@ -188,8 +205,10 @@ public sealed class FlashTests : IDisposable
     private static void TapWithBothHands(int frame)
     {
         int hand = frame / FramesBetweenTaps % 2;
-        if (frame % FramesBetweenTaps == 0) Input.Devices.Touches[hand] = Display.Main.RenderingSize * new Vector2(0.35f + 0.3f * hand, 0.5f);
-        else if (frame % FramesBetweenTaps == FramesBetweenTaps / 2) Input.Devices.Touches.Clear();
+        if (frame % FramesBetweenTaps == 0)
+            Input.Devices.Touches[hand] = Display.Main.RenderingSize * new Vector2(0.35f + 0.3f * hand, 0.5f);
+        else if (frame % FramesBetweenTaps == FramesBetweenTaps / 2)
+            Input.Devices.Touches.Clear();
     }
 
     [Fact]
@@ -207,7 +226,8 @@ public sealed class FlashTests : IDisposable
         _play.Tap("Play");
         _play.Arrive("SaltmereBay");
         _play.OpenMap();
-        _play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f, 0.5f));        // on the sea, so that the suggested location wobbles
+        // On the sea, so that the suggested location wobbles.
+        _play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f, 0.5f));
         Measure(1.5f);
         Assert.InRange(_meter.MaxFlashes, 0.5f, MaxFlashes);
     }
@@ -233,7 +253,14 @@ public sealed class FlashTests : IDisposable
     {
         _play.Start();
         var inventory = CoreServices.Get<IInventoryService>()!;
-        foreach (var (collection, pack) in new[] { ("Furniture", "CLLRFurnitureTray"), ("Decoration", "CLLRDecorTray"), ("Texture", "CLLRPaintTray") }) inventory.Redeem(inventory.GetCollection(collection), inventory.GetPack(pack)!);
+        (string, string)[] packs =
+        [
+            ("Furniture", "CLLRFurnitureTray"),
+            ("Decoration", "CLLRDecorTray"),
+            ("Texture", "CLLRPaintTray")
+        ];
+        foreach (var (collection, pack) in packs)
+            inventory.Redeem(inventory.GetCollection(collection), inventory.GetPack(pack)!);
         _play.EnterDirectly("CrystalLumenhall");
         foreach (var button in (string[])["Furniture", "Decorations", "Paints", "CloseButton", "EditButton"])
         {
@@ -259,7 +286,8 @@ public sealed class FlashTests : IDisposable
         _play.StepUntil(static () => Objects.FindActive<TimerMeter>().Length > 0);
         Objects.Find("Audience")!.Get<ClipPlayer>()!.Play("Cheer");
         Measure(3);
-        _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Length > 0, seconds: 60);               // until the time for drawing is up
+        // Until the time for drawing is up.
+        _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Length > 0, seconds: 60);
         Measure(4);
         Assert.InRange(_meter.MaxFlashes, 0.5f, MaxFlashes);
     }

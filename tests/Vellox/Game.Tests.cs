@@ -6,16 +6,22 @@ namespace Kestry.Vellox.Tests;
 internal static partial class Game
 {
     /// <summary>All outdoor locations. A test that uses this list also checks locations that are added later.</summary>
-    public static TheoryData<string> OutdoorLocations => [.. Locations.LocationInfo.All.Select(static location => location.ID.Value).Where(static name => Resources.Exists($"Scenery/{name}/Ways"))];
+    public static TheoryData<string> OutdoorLocations =>
+    [
+        .. from location in Locations.LocationInfo.All
+           where Resources.Exists($"Scenery/{location.ID.Value}/Ways")
+           select location.ID.Value
+    ];
 
     [ModuleInitializer]
     internal static void SpeedUpTests()
     {
         SpeedUp();
-        StoredRecords.Register();                            // the game calls this when it starts, but not all tests start the game
+        // The game calls this when it starts, but not all tests start the game.
+        StoredRecords.Register();
     }
 
-    /// <summary>Removes the NPCs that walk around in the current location, even those that are not loaded yet.</summary>
+    /// <summary>Removes the NPCs that walk around in the current location, even those not loaded yet.</summary>
     /// <remarks>
     /// Call this if an NPC must not be in the way or greet the player character. Where NPCs walk depends on everything
     /// in the location, so the test would fail after an unrelated change.

@@ -148,8 +148,14 @@ internal static partial class Game
 
     public static void AwaitView(this Driver play, string name)
     {
-        play.StepUntil(() => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false } flow && flow.CurrentView?.Name == name, seconds: 30);
+        play.StepUntil(IsViewOpen, seconds: 30);
         play.StepFor(0.15f);                                // players do not react faster than this
+
+        bool IsViewOpen()
+        {
+            if (FlowManager.IsInstanceNull || FlowManager.Instance is not { IsBusy: false } flow) return false;
+            return flow.CurrentView?.Name == name;
+        }
     }
 
     /// <summary>Waits until the stage has loaded and nothing covers it.</summary>
@@ -160,7 +166,8 @@ internal static partial class Game
     }
 
     public static bool IsIn(string location) =>
-        ActiveStage is { IsLoaded: true } stage && stage.Name == location && FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && !IsCovered;
+        ActiveStage is { IsLoaded: true } stage && stage.Name == location
+        && FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && !IsCovered;
 
     /// <summary>Chooses another character in the tray. The tray may open or close by itself in the meantime.</summary>
     public static void ChangeCharacter(this Driver play, string character)
@@ -185,10 +192,12 @@ internal static partial class Game
         for (int i = 0; !until(); i++)
         {
             if (Clock.Time > end) throw new TimeoutException($"The character did not reach {to()} within {seconds} s, {pointer.RemainingDistance:0.0} m are left");
-            if (i % 60 == 0)                             // starts a new touch once in a while, because another object may have received the current one
+            // Starts a new touch once in a while, because another object may have received the current one.
+            if (i % 60 == 0)
             {
                 play.Hand.Lift();
-                play.StepFor(0.25f);                     // a finger that lands again sooner has not been lifted on purpose
+                // A finger that lands again sooner has not been lifted on purpose.
+                play.StepFor(0.25f);
                 continue;                                // the character may have arrived in the meantime
             }
             if (to() is { } target && pointer.Find(target)) play.Hand.Press(pointer.ScreenPoint);

@@ -17,7 +17,8 @@ public sealed class InitializationTests
         StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
         Scene.LoadAsync("0");
-        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);    // with long frames, as on a slow device, the benchmark ends early
+        // With long frames, as on a slow device, the benchmark ends early.
+        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);
         Assert.NotNull(Scene.ByName("LandingPage"));
         Assert.DoesNotContain(play.LogLines, line => line.Contains("Initializer: "));
     }
@@ -83,7 +84,8 @@ public sealed class InitializationTests
         StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
         play.Load("BenchmarksSummary");
-        for (int i = 0; i < 300 && !Objects.FindActive<Text>().Any(text => text.Value.Contains("VertexCount")); i++) play.Step(delta: 0.1f);
+        static bool IsSummaryShown() => Objects.FindActive<Text>().Any(text => text.Value.Contains("VertexCount"));
+        for (int i = 0; i < 300 && !IsSummaryShown(); i++) play.Step(delta: 0.1f);
         play.Step(2);
         play.Tap("Done");
         play.StepUntil(() => App.HasQuit);

@@ -18,12 +18,15 @@ public sealed class LanguageTests
         string[] languages = [.. service.SupportedLocales!.Select(static locale => locale!.ID)];
         var mistakes = new List<string>();
 
-        var folders = Files.Below("Configs/Localization").Select(static file => file.Path.Split('/')).Where(static path => path is [_, _, _, "strings"]).Select(static path => path[2]);
+        var paths = Files.Below("Configs/Localization").Select(static file => file.Path.Split('/'));
+        var folders = paths.Where(static path => path is [_, _, _, "strings"]).Select(static path => path[2]);
         Require(folders, languages, "Configs/Localization, SupportedLocales");
         // Without this fallback, the narrator is silent until all voiceovers exist.
-        Require(languages, languages.Where(id => service.GetFallbacks(Locale.Parse(id)!).Any(static fallback => fallback.ID == "en")), "Configs/Localization, CustomFallbacks");
+        Require(languages, languages.Where(HasFallback), "Configs/Localization, CustomFallbacks");
 
-        var texts = languages.ToDictionary(static id => id, static id => new JsonContentProvider().GetStrings(Locale.Parse(id)!).Keys);
+        var texts = languages.ToDictionary(
+            static id => id,
+            static id => new JsonContentProvider().GetStrings(Locale.Parse(id)!).Keys);
         Assert.NotEmpty(texts["en"]);
         foreach (var (language, keys) in texts)
         {
@@ -39,9 +42,17 @@ public sealed class LanguageTests
             Require(languages, file.GetAllKeys(), path);
         }
         foreach (var field in typeof(StartupError).GetFields())
-            if (field.GetValue(null) is Dictionary<string, string> message) Require(languages.Select(static id => id.Split('-')[0]), message.Keys, $"src/Desktop/Systems/StartupError.cs, {field.Name}");
+        {
+            if (field.GetValue(null) is not Dictionary<string, string> message) continue;
+            var mainLanguages = languages.Select(static id => id.Split('-')[0]);
+            Require(mainLanguages, message.Keys, $"src/Desktop/Systems/StartupError.cs, {field.Name}");
+        }
         Assert.True(mistakes.Count == 0, string.Join('\n', mistakes));
 
-        void Require(IEnumerable<string> names, IEnumerable<string> existing, string place, string mistake = "is missing") => mistakes.AddRange(names.Except(existing).Select(name => $"{place}: \"{name}\" {mistake}"));
+        bool HasFallback(string id) =>
+            service.GetFallbacks(Locale.Parse(id)!).Any(static fallback => fallback.ID == "en");
+
+        void Require(IEnumerable<string> names, IEnumerable<string> existing, string place, string mistake = "is missing") =>
+            mistakes.AddRange(names.Except(existing).Select(name => $"{place}: \"{name}\" {mistake}"));
     }
 }

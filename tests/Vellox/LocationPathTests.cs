@@ -11,11 +11,13 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class LocationPathTests
 {
-    private const float MinPathRadius = 0.55f;                  // metres; wide enough for characters not to get stuck, and for touches to reach the ground
+    // Metres; wide enough for characters not to get stuck, and for touches to reach the ground.
+    private const float MinPathRadius = 0.55f;
 
     /// <summary>The content paths of the templates that define where characters can walk.</summary>
     /// <remarks>Each location has one such template.</remarks>
-    public static TheoryData<string> Ways => [.. Files.All.Where(file => file.Path.EndsWith("/Ways", StringComparison.Ordinal)).Select(file => file.Path)];
+    public static TheoryData<string> Ways =>
+        [.. Files.All.Select(file => file.Path).Where(path => path.EndsWith("/Ways", StringComparison.Ordinal))];
 
     [Theory, MemberData(nameof(Ways))]
     public void All_exits_and_NPC_destinations_are_reachable_from_the_spawn_point(string path)
@@ -28,9 +30,14 @@ public sealed class LocationPathTests
         play.Step();
 
         var route = new NavigationPath();
-        var unreachable = arrivals.Concat(GetChildren(ways, "WaysOut")).Concat(GetChildren(ways, "Stroll"))
-            .Where(spot => !walker.ComputePath(spot.Position, route) || route.Status != PathStatus.Complete || Vector3.Distance(route.Corners[^1], spot.Position) > 0.3f);
-        Assert.Empty(unreachable.Select(spot => $"{spot.Parent!.Name}/{spot.Name}"));
+        var spots = arrivals.Concat(GetChildren(ways, "WaysOut")).Concat(GetChildren(ways, "Stroll"));
+        Assert.Empty(spots.Where(IsUnreachable).Select(spot => $"{spot.Parent!.Name}/{spot.Name}"));
+
+        bool IsUnreachable(Transform spot)
+        {
+            if (!walker.ComputePath(spot.Position, route) || route.Status != PathStatus.Complete) return true;
+            return Vector3.Distance(route.Corners[^1], spot.Position) > 0.3f;
+        }
     }
 
     /// <summary>Props may not make a path too narrow.</summary>
@@ -47,7 +54,8 @@ public sealed class LocationPathTests
         var open = GetPositions().Where(IsReachable).ToList();
 
         AddProps(location, play);
-        Assert.Equal("", string.Join(" ", open.Where(position => !IsReachable(position)).Select(static position => $"{position.X},{position.Z}")));
+        var blocked = open.Where(position => !IsReachable(position));
+        Assert.Equal("", string.Join(" ", blocked.Select(static position => $"{position.X},{position.Z}")));
 
         IEnumerable<Vector3> GetPositions()
         {
@@ -58,7 +66,9 @@ public sealed class LocationPathTests
         bool IsReachable(Vector3 position)
         {
             var route = new NavigationPath();
-            return Navigation.Nearest(position, 0.1f, Navigation.AllAreas, out _) && walker.ComputePath(position, route) && Vector3.Distance(route.Corners[^1], position) < 1.2f;     // a prop may be exactly at the destination
+            if (!Navigation.Nearest(position, 0.1f, Navigation.AllAreas, out _)) return false;
+            // A prop may be exactly at the destination.
+            return walker.ComputePath(position, route) && Vector3.Distance(route.Corners[^1], position) < 1.2f;
         }
     }
 
@@ -77,7 +87,9 @@ public sealed class LocationPathTests
         play.Step();
         AddProps(location, play);
         var (route, problems) = (new NavigationPath(), new List<string>());
-        foreach (var itemPosition in Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition).Distinct())
+        var givers = Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!;
+        var items = givers.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!);
+        foreach (var itemPosition in items.Select(static item => item.ItemSpawnPosition).Distinct())
         {
             var item = Objects.Copy(Resources.Load<SceneObject>("Quests/Lost/Teapot")!);
             item.Transform.Position = itemPosition;
@@ -86,23 +98,32 @@ public sealed class LocationPathTests
                 for (int z = -8; z <= 8; z += 2)
                 {
                     walker.Warp(itemPosition + new Vector3(x, 0, z));
-                    if (!walker.ComputePath(itemPosition, route) || (route.Corners[^1] - itemPosition).WithY(0).Length() > 1.25f) problems.Add($"{itemPosition.X},{itemPosition.Z} from {walker.Transform.Position.X:0.0},{walker.Transform.Position.Z:0.0}");
+                    var start = walker.Transform.Position;
+                    bool isBlocked = !walker.ComputePath(itemPosition, route)
+                        || (route.Corners[^1] - itemPosition).WithY(0).Length() > 1.25f;
+                    if (isBlocked) problems.Add($"{itemPosition.X},{itemPosition.Z} from {start.X:0.0},{start.Z:0.0}");
                 }
             foreach (var side in (Vector3[])[new(1.5f, 0, 0), new(0, 0, 1.5f)])
-                if (MeasureDetour(itemPosition - side, itemPosition + side) > MaxDetour) problems.Add($"{itemPosition.X},{itemPosition.Z} blocks a narrow path");
+                if (MeasureDetour(itemPosition - side, itemPosition + side) > MaxDetour)
+                    problems.Add($"{itemPosition.X},{itemPosition.Z} blocks a narrow path");
             walker.Warp(GetChildren(ways, "SpawnPoints")[0].Position);
             foreach (var exit in GetChildren(ways, "WaysOut"))
-                if (!walker.ComputePath(exit.Position, route) || route.Status != PathStatus.Complete) problems.Add($"{itemPosition.X},{itemPosition.Z} blocks the path to {exit.Name}");
+                if (!walker.ComputePath(exit.Position, route) || route.Status != PathStatus.Complete)
+                    problems.Add($"{itemPosition.X},{itemPosition.Z} blocks the path to {exit.Name}");
             Objects.Destroy(item);
         }
         Assert.True(problems.Count == 0, string.Join("\n", problems.Distinct()));
 
         float MeasureDetour(Vector3 from, Vector3 to)
         {
-            if (!Navigation.Nearest(from, 0.3f, Navigation.AllAreas, out _) || !Navigation.Nearest(to, 0.3f, Navigation.AllAreas, out _)) return 0;
+            if (!IsGround(from) || !IsGround(to)) return 0;
             walker.Warp(from);
-            return walker.ComputePath(to, route) ? route.Corners.Zip(route.Corners.Skip(1), Vector3.Distance).Sum() - Vector3.Distance(from, to) : float.PositiveInfinity;
+            if (!walker.ComputePath(to, route)) return float.PositiveInfinity;
+            float length = route.Corners.Zip(route.Corners.Skip(1), Vector3.Distance).Sum();
+            return length - Vector3.Distance(from, to);
         }
+
+        static bool IsGround(Vector3 position) => Navigation.Nearest(position, 0.3f, Navigation.AllAreas, out _);
     }
 
     /// <summary>
@@ -114,17 +135,29 @@ public sealed class LocationPathTests
     {
         using var play = new Play();
         Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!);
-        var posts = AddProps(location, play).Select(static prop => (prop.Name, At: prop.Transform.Position, Shape: ShapeOf(prop))).Where(static prop => prop.Shape is { Size: { X: < 1.2f, Y: > 1.2f, Z: < 1.2f }, Min.Y: < 0.1f }).ToList();
+        var props = AddProps(location, play)
+            .Select(static prop => (prop.Name, At: prop.Transform.Position, Shape: ShapeOf(prop)));
+        var posts = props.Where(static prop => IsPost(prop.Shape)).ToList();
         Assert.True(posts.Count > 5);
-        Assert.Empty(posts.Where(static post => IsFree(post.At) && IsFree(post.Shape.Center)).Select(static post => $"{post.Name} at {post.At}"));
+        var open = posts.Where(static post => IsFree(post.At) && IsFree(post.Shape.Center));
+        Assert.Empty(open.Select(static post => $"{post.Name} at {post.At}"));
 
-        static Box ShapeOf(SceneObject prop) => prop.AllInChildren<MeshRenderer>().Select(static part => part.WorldBounds).DefaultIfEmpty().Aggregate(static (all, part) => all.Including(part));
-        static bool IsFree(Vector3 position) => Navigation.Nearest(position.WithY(0), 0.05f, Navigation.AllAreas, out _);
+        static Box ShapeOf(SceneObject prop)
+        {
+            var parts = prop.AllInChildren<MeshRenderer>().Select(static part => part.WorldBounds);
+            return parts.DefaultIfEmpty().Aggregate(static (all, part) => all.Including(part));
+        }
+
+        static bool IsPost(Box shape) => shape is { Size: { X: < 1.2f, Y: > 1.2f, Z: < 1.2f }, Min.Y: < 0.1f };
+        static bool IsFree(Vector3 position) =>
+            Navigation.Nearest(position.WithY(0), 0.05f, Navigation.AllAreas, out _);
     }
 
     private static List<SceneObject> AddProps(string location, Play play)
     {
-        var props = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Things")!).AllInChildren<ObjectProxy>().Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
+        var things = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Things")!);
+        var proxies = things.AllInChildren<ObjectProxy>();
+        var props = proxies.Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
         play.StepUntil(() => props.TrueForAll(static prop => prop.IsDone));
         foreach (var prop in props) prop.Result!.SetActive(true);
         play.Step();
@@ -138,7 +171,8 @@ public sealed class LocationPathTests
     {
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
-        var givers = Resources.Load<TreasureHuntData>($"Quests/Hunts/{path.Split('/')[^2]}")!.TreasureHuntSpawnDatas!.Select(static spot => spot.TrotlingSpawnPosition).ToList();
+        var hunts = Resources.Load<TreasureHuntData>($"Quests/Hunts/{path.Split('/')[^2]}")!.TreasureHuntSpawnDatas!;
+        var givers = hunts.Select(static spot => spot.TrotlingSpawnPosition).ToList();
         List<Transform> ends = [.. GetChildren(ways, "SpawnPoints"), .. GetChildren(ways, "WaysOut")];
         var walker = Objects.New("Walker").Add<Navigator>();
         play.Step();
@@ -166,8 +200,10 @@ public sealed class LocationPathTests
         play.Step();
         var route = new NavigationPath();
         Assert.True(character.ComputePath(ways.FindBelow("CrystalLumenhall")!.Position, route));
-        var waiting = Resources.Load<TreasureHuntData>("Quests/Hunts/SaltmereBay")!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition)
-            .Concat(Resources.Load<FollowPathData>("Skills/Hoofprints/SaltmereBay")!.PathSets!.Select(static start => start!.StartingIndicator2));
+        var givers = Resources.Load<TreasureHuntData>("Quests/Hunts/SaltmereBay")!.TreasureHuntSpawnDatas!;
+        var trails = Resources.Load<FollowPathData>("Skills/Hoofprints/SaltmereBay")!.PathSets!;
+        var waiting = givers.Select(static giver => giver.TrotlingSpawnPosition)
+            .Concat(trails.Select(static start => start!.StartingIndicator2));
         Assert.DoesNotContain(waiting, npc => GetDistance(route, npc) < 2);
     }
 
@@ -185,7 +221,13 @@ public sealed class LocationPathTests
         var walker = Objects.New("Walker").Add<Navigator>();
         play.Step();
         var givers = Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!;
-        Vector3[] spots = [.. GetChildren(ways, "SpawnPoints").Concat(GetChildren(ways, "Stroll")).Select(static spot => spot.Position), .. givers.Select(static giver => giver.TrotlingSpawnPosition), .. givers.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition)];
+        var items = givers.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!);
+        Vector3[] spots =
+        [
+            .. GetChildren(ways, "SpawnPoints").Concat(GetChildren(ways, "Stroll")).Select(static spot => spot.Position),
+            .. givers.Select(static giver => giver.TrotlingSpawnPosition),
+            .. items.Select(static item => item.ItemSpawnPosition)
+        ];
         var exits = ways.Find("WaysOut")!.Object.AllInChildren<StageHotspot>(inactive: true);
 
         var (route, caught) = (new NavigationPath(), new HashSet<string>());
@@ -195,7 +237,8 @@ public sealed class LocationPathTests
             foreach (var to in spots)
                 if (to != from && walker.ComputePath(to, route))
                     foreach (var exit in exits)
-                        if (GetDistance(route, exit.Transform.Position) < exit.StartVolume.Range) caught.Add($"{exit.Name} on the path from {from} to {to}");
+                        if (GetDistance(route, exit.Transform.Position) < exit.StartVolume.Range)
+                            caught.Add($"{exit.Name} on the path from {from} to {to}");
         }
         Assert.Empty(caught);
     }
@@ -227,7 +270,12 @@ public sealed class LocationPathTests
             {
                 walker.Warp(from);
                 foreach (var to in spots)
-                    if (to != from && walker.ComputePath(to, route) && Math.Min(GetDistance(route, ring.Transform.Position), Vector3.Distance(to, ring.Transform.Position)) < ring.EnterVolume.Range) caught.Add($"path to {to}");
+                {
+                    if (to == from || !walker.ComputePath(to, route)) continue;
+                    var center = ring.Transform.Position;
+                    float distance = Math.Min(GetDistance(route, center), Vector3.Distance(to, center));
+                    if (distance < ring.EnterVolume.Range) caught.Add($"path to {to}");
+                }
             }
         Assert.Empty(caught);
     }
@@ -238,18 +286,29 @@ public sealed class LocationPathTests
     public void Market_NPCs_do_not_stand_on_a_trail()
     {
         using var play = new Play();
-        var trailPositions = ((string[])["Skills/Hoofprints/SaltmereBay/", "Critters/Trails/SaltmereBay/"]).SelectMany(Files.Below).Select(static trail => Resources.Load<SplineAsset>(trail.Path)!)
-            .SelectMany(static trail => Enumerable.Range(0, 101).Select(i => trail.GetPoint(i / 100f).Position)).ToArray();
-        var npcs = ((string[])["MarketMorning", "MarketChat"]).SelectMany(static layout => Resources.Load<SceneObject>("Layouts/" + layout)!.AllInChildren<NPCSpawnPoint>(inactive: true)).ToArray();
+        string[] folders = ["Skills/Hoofprints/SaltmereBay/", "Critters/Trails/SaltmereBay/"];
+        var trails = folders.SelectMany(Files.Below).Select(static trail => Resources.Load<SplineAsset>(trail.Path)!);
+        var trailPositions = trails
+            .SelectMany(static trail => Enumerable.Range(0, 101).Select(i => trail.GetPoint(i / 100f).Position))
+            .ToArray();
+        string[] layouts = ["MarketMorning", "MarketChat"];
+        var npcs = layouts.Select(static layout => Resources.Load<SceneObject>("Layouts/" + layout)!)
+            .SelectMany(static layout => layout.AllInChildren<NPCSpawnPoint>(inactive: true))
+            .ToArray();
         Assert.Equal(8, npcs.Length);
-        Assert.DoesNotContain(npcs, npc => Array.Exists(trailPositions, trailPosition => Vector3.Distance(trailPosition, npc.Transform.Position) < 1));
+        Assert.DoesNotContain(npcs, npc => Array.Exists(trailPositions, trailPosition =>
+            Vector3.Distance(trailPosition, npc.Transform.Position) < 1));
     }
 
-    private static float GetDistance(NavigationPath route, Vector3 point) => Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
-    {
-        var (segment, offset) = ((route.Corners[i] - route.Corners[i - 1]).WithY(0), (point - route.Corners[i - 1]).WithY(0));
-        return (offset - segment * Math.Clamp(Vector3.Dot(offset, segment) / Math.Max(segment.LengthSquared(), 1e-6f), 0, 1)).Length();
-    });
+    private static float GetDistance(NavigationPath route, Vector3 point) =>
+        Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
+        {
+            var start = route.Corners[i - 1];
+            var segment = (route.Corners[i] - start).WithY(0);
+            var offset = (point - start).WithY(0);
+            float fraction = Vector3.Dot(offset, segment) / Math.Max(segment.LengthSquared(), 1e-6f);
+            return (offset - segment * Math.Clamp(fraction, 0, 1)).Length();
+        });
 
     private static List<Transform> GetChildren(Transform ways, string name)
     {

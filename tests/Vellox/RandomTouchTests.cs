@@ -55,7 +55,10 @@ public sealed class RandomTouchTests : IDisposable
             _play.Tap("Play");
             _play.Arrive("SaltmereBay");
             // Wait until the flight over the town is over.
-            _play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>() is { } mat && mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 25);
+            _play.StepUntil(
+                static () => Objects.FindFirst<FtuxNavigatableProp>() is { } mat
+                    && mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1,
+                seconds: 25);
             return;
         }
         if (where.EndsWith("room", StringComparison.Ordinal))
@@ -78,7 +81,8 @@ public sealed class RandomTouchTests : IDisposable
                 break;
             case "gathering":
                 _play.StepUntil(static () => Objects.FindActive<GatherNpcSpotHandler>().Length == 2, seconds: 15);
-                var questGiver = Objects.FindActive<GatherNpcSpotHandler>().Single(static spot => spot.ThemeData.IsTimed).NPCSpot!.NpcReference!;
+                var questGivers = Objects.FindActive<GatherNpcSpotHandler>();
+                var questGiver = questGivers.Single(static spot => spot.ThemeData.IsTimed).NPCSpot!.NpcReference!;
                 MoveTo(questGiver.Position + questGiver.Forward * 1.3f);
                 _play.StepFor(6);
                 break;
@@ -141,15 +145,19 @@ public sealed class RandomTouchTests : IDisposable
             .. Find<FtuxDollhouseUIHintPointer>()
         ];
         var size = Display.Main.RenderingSize;
-        var middle = targets.Count > 0 && ScreenBounds.Of(targets[_random.Next(targets.Count)]) is { } spot ? spot.Middle : size / 2;
-        return Vector2.Clamp(middle + new Vector2(_random.NextSingle() * 2 - 1, _random.NextSingle() * 2 - 1) * MaxAimError, Vector2.One, size - Vector2.One);
+        var target = targets.Count > 0 ? ScreenBounds.Of(targets[_random.Next(targets.Count)]) : null;
+        var middle = target?.Middle ?? size / 2;
+        var aimError = new Vector2(_random.NextSingle() * 2 - 1, _random.NextSingle() * 2 - 1) * MaxAimError;
+        return Vector2.Clamp(middle + aimError, Vector2.One, size - Vector2.One);
 
-        static IEnumerable<SceneObject> Find<T>() where T : Component => Objects.FindActive<T>().Select(static component => component.Object);
+        static IEnumerable<SceneObject> Find<T>() where T : Component =>
+            Objects.FindActive<T>().Select(static component => component.Object);
     }
 
     private void Record(string action, Vector2 point)
     {
-        _recentTouches.Enqueue($"{Clock.Time:0.0} s: {action} {point:0}, {Kestry.TouchInput.TouchManager.Instance.FindFirst(point)?.Name}");
+        var touched = Kestry.TouchInput.TouchManager.Instance.FindFirst(point)?.Name;
+        _recentTouches.Enqueue($"{Clock.Time:0.0} s: {action} {point:0}, {touched}");
         if (_recentTouches.Count > 12) _recentTouches.Dequeue();
     }
 
@@ -161,7 +169,9 @@ public sealed class RandomTouchTests : IDisposable
         {
             _play.Step(delta: 1 / 30f);
             if (HasResponse() || Game.IsCovered || FlowManager.Instance.IsBusy) _lastResponseTime = Clock.Time;
-            if (Clock.Time - _lastResponseTime > ResponseTimeout) Assert.Fail($"no response for {ResponseTimeout} s in view {FlowManager.Instance.CurrentView?.Name}:\n{string.Join('\n', _recentTouches)}");
+            if (Clock.Time - _lastResponseTime <= ResponseTimeout) continue;
+            var view = FlowManager.Instance.CurrentView?.Name;
+            Assert.Fail($"no response for {ResponseTimeout} s in view {view}:\n{string.Join('\n', _recentTouches)}");
         }
     }
 
@@ -174,17 +184,24 @@ public sealed class RandomTouchTests : IDisposable
             if (!source.IsPlaying) _playingSources.Remove(source);
             else if (_playingSources.Add(source) && !source.Loop) hasResponse = true;
         hasResponse |= HasChanged(Character?.SceneObject?.Transform, static character => character.VisualPosition);
-        hasResponse |= HasChanged(Camera.Main?.Transform, static view => view.VisualPosition);             // the camera flies over the town, or follows the character
+        // The camera flies over the town, or follows the character.
+        hasResponse |= HasChanged(Camera.Main?.Transform, static view => view.VisualPosition);
         hasResponse |= HasChanged(Objects.Find("Sheet(Clone)")?.Transform.FindBelow("Star"), static star => star.VisualPosition);
-        hasResponse |= HasChanged(Objects.Find("FlightShow")?.InChildren<SkinnedRenderer>()?.Transform.Parent, static flying => flying.VisualPosition);
-        foreach (var name in (string[])["Stay", "Button"]) hasResponse |= HasChanged(Objects.Find(name)?.Transform, static button => Vector3.Transform(Vector3.UnitY, button.VisualRotation) * 3);
-        foreach (var figure in Objects.FindActive<MoveTrayItem>()) hasResponse |= HasChanged(figure.Transform, static figure => figure.WorldScale / figure.Parent!.WorldScale * 2);
+        var flying = Objects.Find("FlightShow")?.InChildren<SkinnedRenderer>()?.Transform.Parent;
+        hasResponse |= HasChanged(flying, static character => character.VisualPosition);
+        foreach (var name in (string[])["Stay", "Button"])
+            hasResponse |= HasChanged(Objects.Find(name)?.Transform, static button =>
+                Vector3.Transform(Vector3.UnitY, button.VisualRotation) * 3);
+        foreach (var figure in Objects.FindActive<MoveTrayItem>())
+            hasResponse |= HasChanged(figure.Transform, static item => item.WorldScale / item.Parent!.WorldScale * 2);
         return hasResponse;
     }
 
     private bool HasChanged(Transform? transform, Func<Transform, Vector3> getValue)
     {
-        if (transform is null || _lastValues.TryGetValue(transform, out var before) && Vector3.Distance(getValue(transform), before) < 0.2f) return false;
+        if (transform is null) return false;
+        bool hasOldValue = _lastValues.TryGetValue(transform, out var before);
+        if (hasOldValue && Vector3.Distance(getValue(transform), before) < 0.2f) return false;
         _lastValues[transform] = getValue(transform);
         return true;
     }

@@ -20,7 +20,8 @@ public sealed class SoakTests : IDisposable
     private Random _random = new(0);
     private double _playedSeconds;
 
-    public SoakTests() => DecodedCache.IsEnabled = false;            // as in the released game, since this test measures memory
+    // As in the released game, since this test measures memory.
+    public SoakTests() => DecodedCache.IsEnabled = false;
     public void Dispose() => DecodedCache.IsEnabled = true;
 
     [Theory, InlineData(1)]
@@ -35,10 +36,12 @@ public sealed class SoakTests : IDisposable
             for (double end = _playedSeconds + 60; _playedSeconds < end;) DoSomething(play);
             WalkSomewhere(play);
             TravelFromAnyView(play);
-            if (minute == 4) memoryBefore = MeasureMemoryAtTheBeach(play); // most locations have been visited by now, and their caches are filled
+            // Most locations have been visited by now, and their caches are filled.
+            if (minute == 4) memoryBefore = MeasureMemoryAtTheBeach(play);
         }
         long growth = MeasureMemoryAtTheBeach(play) - memoryBefore;
-        Assert.Empty(GetStagesLeftInMemory());               // also finds a single stage, which can take too little memory for the next check
+        // Also finds a single stage, which can take too little memory for the next check.
+        Assert.Empty(GetStagesLeftInMemory());
         Assert.InRange(growth, long.MinValue, 15);           // in MB
     }
 
@@ -70,9 +73,14 @@ public sealed class SoakTests : IDisposable
     }
 
     /// <summary>Returns the stages that the player has left, but that cannot be garbage-collected.</summary>
-    private string[] GetStagesLeftInMemory() => [.. _stagesInMemory.Where(static entry => !ReferenceEquals(entry.Key, Game.ActiveStage)).Select(static entry => entry.Value)];
+    private string[] GetStagesLeftInMemory()
+    {
+        var stages = _stagesInMemory.Where(static entry => !ReferenceEquals(entry.Key, Game.ActiveStage));
+        return [.. stages.Select(static entry => entry.Value)];
+    }
 
-    private Vector2 GetRandomPoint() => Display.Main.RenderingSize * new Vector2(_random.NextSingle(), _random.NextSingle());
+    private Vector2 GetRandomPoint() =>
+        Display.Main.RenderingSize * new Vector2(_random.NextSingle(), _random.NextSingle());
 
     private void DoSomething(Play play)
     {
@@ -109,21 +117,33 @@ public sealed class SoakTests : IDisposable
     {
         if (Character is not { SceneObject.Transform: { } transform } character) return;
         var startPosition = transform.Position;
-        for (double end = _playedSeconds + 60; ReferenceEquals(Character, character) && Vector3.Distance(transform.Position, startPosition) < 0.5f; Wait(play, 1))
+        for (double end = _playedSeconds + 60; IsStandingStill(); Wait(play, 1))
         {
             if (_playedSeconds > end) Fail(play, DescribeSurroundings(character, transform));
             play.Hand.Tap(GetRandomPoint());
         }
+
+        bool IsStandingStill() =>
+            ReferenceEquals(Character, character) && Vector3.Distance(transform.Position, startPosition) < 0.5f;
     }
 
     /// <summary>Null in the room, where characters do not walk.</summary>
-    private static ICharacterNavigator? Character =>
-        FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { SceneObject: not null } character ? character : null;
+    private static ICharacterNavigator? Character
+    {
+        get
+        {
+            if (FlowManager.Instance is not { IsBusy: false, CurrentView: StageView }) return null;
+            var character = CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
+            return character is { SceneObject: not null } ? character : null;
+        }
+    }
 
     private static string DescribeSurroundings(ICharacterNavigator character, Transform transform)
     {
         var walker = character.Agent!;
-        var nearby = Physics.OverlapSphere(transform.Position, 2, -1).Concat<Component>(Objects.FindActive<NavigationObstacle>().Where(obstacle => Vector3.Distance(obstacle.Transform.Position, transform.Position) < 2));
+        var obstacles = Objects.FindActive<NavigationObstacle>().Where(obstacle =>
+            Vector3.Distance(obstacle.Transform.Position, transform.Position) < 2);
+        var nearby = Physics.OverlapSphere(transform.Position, 2, -1).Concat<Component>(obstacles);
         return $"""
             {transform.Name} has not walked for a minute in the {Game.ActiveStage?.Name}, at {transform.Position:0.00}
             controls: {(character.IsControllable ? "free" : "locked")}, locked by {Names(CharacterUtilities.LockHolders)}; seated: {character.IsOnAnchor}
@@ -143,24 +163,35 @@ public sealed class SoakTests : IDisposable
         Record($"travels to {to}");
         // Pauses longer than the taps of a series: a button that has appeared under the finger ignores all further taps
         // of the same series.
-        for (double end = _playedSeconds + 60; Game.ActiveStage is not { IsLoaded: true } stage || stage.Name != to || FlowManager.Instance.IsBusy; Wait(play, 0.7f))
+        for (double end = _playedSeconds + 60; !HasArrived(); Wait(play, 0.7f))
         {
-            if (_playedSeconds > end) Fail(play, $"cannot travel from {from} to {to}, the view is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
+            if (_playedSeconds > end)
+                Fail(play, $"cannot travel from {from} to {to}, the view is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
             if (FlowManager.Instance.IsBusy) continue;
             switch (FlowManager.Instance.CurrentView?.Name)
             {
                 case "LandingPage": play.Tap("Play"); break;
                 case "WorldMap": play.TapOnMap(to); break;
                 case "FlightShow":
-                    if (Objects.Find("Leave") is not null) play.Tap("Leave");
-                    else if (Objects.Find("Quit(Clone)")?.Transform.FindBelow("Panel") is { } quit) play.Hand.Tap(Play.PointOf(quit.Object));
+                    if (Objects.Find("Leave") is not null)
+                        play.Tap("Leave");
+                    else if (Objects.Find("Quit(Clone)")?.Transform.FindBelow("Panel") is { } quit)
+                        play.Hand.Tap(Play.PointOf(quit.Object));
                     break;
                 case "AgeGate" or "Settings" or "DialogPrompt" or "VideoPlayer" or "QuitPrompt": play.Hand.PressKey(Key.Escape); break;
                 default:
-                    if (CoreServices.Get<ICharactersService>()?.ActiveCharacter is null && Objects.Find("Tansy") is not null) play.Tap("Tansy");
-                    else if (Objects.Find("MapButton") is not null) play.Tap("MapButton");
+                    if (CoreServices.Get<ICharactersService>()?.ActiveCharacter is null && Objects.Find("Tansy") is not null)
+                        play.Tap("Tansy");
+                    else if (Objects.Find("MapButton") is not null)
+                        play.Tap("MapButton");
                     break;
             }
+        }
+
+        bool HasArrived()
+        {
+            if (Game.ActiveStage is not { IsLoaded: true } stage || stage.Name != to) return false;
+            return !FlowManager.Instance.IsBusy;
         }
     }
 
@@ -184,7 +215,8 @@ public sealed class SoakTests : IDisposable
 
     private void Fail(Play play, string message)
     {
-        play.ExpectErrors();                                 // otherwise the logged errors would be reported in addition to this message
+        // Otherwise the logged errors would be reported in addition to this message.
+        play.ExpectErrors();
         Assert.Fail($"{message}\nEvents before that:\n{string.Join('\n', _recentEvents)}");
     }
 }

@@ -23,17 +23,29 @@ public sealed class StoredRecordsTests
     static StoredRecordsTests() => Features.Register();
 
     /// <summary>Converts strings to their ASCII codes, and numbers to single bytes.</summary>
-    private static string Hex(params object[] parts) =>
-        string.Concat(parts.Select(part => part is string text ? Convert.ToHexString(Encoding.ASCII.GetBytes(text)) : part is byte[] bytes ? Convert.ToHexString(bytes) : ((int)part).ToString("X2")));
+    private static string Hex(params object[] parts) => string.Concat(parts.Select(static part => part switch
+    {
+        string text => Convert.ToHexString(Encoding.ASCII.GetBytes(text)),
+        byte[] bytes => Convert.ToHexString(bytes),
+        _ => ((int)part).ToString("X2")
+    }));
 
-    private static T Proxy<T>() where T : ObjectProxyData, new() => new() { ID = new(Guid), Tags = ["a"], Position = new(1, 0, 0) };
+    private static T Proxy<T>() where T : ObjectProxyData, new() =>
+        new() { ID = new(Guid), Tags = ["a"], Position = new(1, 0, 0) };
 
     private static string ProxyBytes(int keys, params object[] additional)
     {
         byte[] zero = [0xCA, 0, 0, 0, 0], one = [0xCA, 0x3F, 0x80, 0, 0];
-        return Hex(0x80 + keys, 0xAE, "AssetReference", 0xC0, 0xA6, "Bounds", 0x92, 0x93, zero, zero, zero, 0x93, one, one, one, 0xA2, "ID", 0x81, 0xA5, "Value", 0xD9, 0x24, Guid,
-            0xA4, "Name", 0xC0, 0xA8, "Position", 0x93, one, zero, zero, 0xA8, "Rotation", 0x93, zero, zero, zero, 0xA5, "Scale", 0x93, one, one, one,
-            0xAD, "SerializeData", 0xC3, 0xA4, "Tags", 0x91, 0xA1, "a") + Hex(additional);
+        return Hex(0x80 + keys,
+            0xAE, "AssetReference", 0xC0,
+            0xA6, "Bounds", 0x92, 0x93, zero, zero, zero, 0x93, one, one, one,
+            0xA2, "ID", 0x81, 0xA5, "Value", 0xD9, 0x24, Guid,
+            0xA4, "Name", 0xC0,
+            0xA8, "Position", 0x93, one, zero, zero,
+            0xA8, "Rotation", 0x93, zero, zero, zero,
+            0xA5, "Scale", 0x93, one, one, one,
+            0xAD, "SerializeData", 0xC3,
+            0xA4, "Tags", 0x91, 0xA1, "a") + Hex(additional);
     }
 
     public static TheoryData<object, string> Records()
@@ -71,7 +83,8 @@ public sealed class StoredRecordsTests
     public void Records_are_written_as_the_expected_bytes_and_read_back(object record, string bytes)
     {
         Assert.Equal(bytes, Convert.ToHexString(_serializer.ToBytes(record.GetType(), record)));
-        Assert.Equal(bytes, Convert.ToHexString(_serializer.ToBytes(record.GetType(), _serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));
+        var copy = _serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!;
+        Assert.Equal(bytes, Convert.ToHexString(_serializer.ToBytes(record.GetType(), copy)));
     }
 
     [Fact]
@@ -80,7 +93,9 @@ public sealed class StoredRecordsTests
         var item = _serializer.FromBytes<OrderedItemData>(_serializer.ToBytes(new ItemData { ID = "a", Quantity = 3 }))!;
         Assert.Equal(("a", 3, null, 0), (item.ID, item.Quantity, item.CollectionID, item.UnlockOrder));
         var furniture = _serializer.FromBytes<EditModePropData>(_serializer.ToBytes(Proxy<ObjectProxyData>()))!;
-        Assert.Equal((Guid, 0, null), (furniture.ID!.Value, furniture.OrientationIndex, furniture.PaintTextureAssetReference));
+        Assert.Equal(
+            (Guid, 0, null),
+            (furniture.ID!.Value, furniture.OrientationIndex, furniture.PaintTextureAssetReference));
     }
 
     [Fact]
@@ -89,15 +104,21 @@ public sealed class StoredRecordsTests
         Assert.Equal("threshold", ErrorOf(Hex(0x81, 0xA8, "RewardID", 0xA1, "r")));
         Assert.Equal("rewardID", ErrorOf(Hex(0x81, 0xA9, "Threshold", 5)));
 
-        string? ErrorOf(string bytes) =>
-            (Assert.ThrowsAny<Exception>(() => _serializer.FromBytes<RewardTableEntry>(Convert.FromHexString(bytes))).GetBaseException() as ArgumentException)?.ParamName;
+        string? ErrorOf(string bytes)
+        {
+            var error = Assert.ThrowsAny<Exception>(() =>
+                _serializer.FromBytes<RewardTableEntry>(Convert.FromHexString(bytes)));
+            return (error.GetBaseException() as ArgumentException)?.ParamName;
+        }
     }
 
     [Fact]
     public void Configuration_files_are_read_into_the_same_records()
     {
         var documents = new JsonSerializer();
-        Assert.Equal((5, "Sofa"), Read<RewardsConfiguration.Data>("""{"Tables": {"Shimmer": [{"RewardID": "Sofa", "Threshold": 5}]}}""").Tables!["Shimmer"] is [{ } entry] ? (entry.Threshold, entry.RewardID) : default);
+        var rewards = Read<RewardsConfiguration.Data>("""{"Tables": {"Shimmer": [{"RewardID": "Sofa", "Threshold": 5}]}}""");
+        var entry = Assert.Single(rewards.Tables!["Shimmer"])!;
+        Assert.Equal((5, "Sofa"), (entry.Threshold, entry.RewardID));
         Assert.Equal(2, Read<ItemPacksConfiguration.Data>("""{"Packs": [{"ID": "Tray", "Items": {"Sofa": 2}}]}""").Packs![0].Items!["Sofa"]);
         Assert.Equal("Furniture", Read<ItemDefinitionsConfiguration.Data>("""{"Parameters": {"Sofa": {"CollectionID": "Furniture"}}}""").Parameters!["Sofa"]["CollectionID"]);
 

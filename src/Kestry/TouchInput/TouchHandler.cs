@@ -58,7 +58,15 @@ public sealed class TouchHandler
     /// If <see cref="AssignedCamera"/> is null, this is the camera whose ray hit the object last, or the main camera
     /// before the first touch.
     /// </remarks>
-    public Camera? EventCamera { get => AssignedCamera != null ? AssignedCamera : field != null ? field : Camera.Main; internal set; }
+    public Camera? EventCamera
+    {
+        get
+        {
+            if (AssignedCamera != null) return AssignedCamera;
+            return field != null ? field : Camera.Main;
+        }
+        internal set;
+    }
 
     /// <summary>
     /// The touches that the handler has claimed, by ID. Each value is the state of the touch when it began or, if it
@@ -108,8 +116,12 @@ public sealed class TouchHandler
     public void CancelAllTouches() => Cancel(except: null);
     public void CancelPreviousTouches(TouchEvent current) => Cancel(current.FingerId);
 
-    public override string ToString() =>
-        $"[TouchHandler: priority={Priority}, owner={(Owner is { } owner && owner != null ? owner.Name : "NULL")}, depth={(Owner is { } target && target != null ? target.Transform.Position.Z : float.NaN)}]";
+    public override string ToString()
+    {
+        var owner = Owner == null ? "NULL" : Owner.Name;
+        float depth = Owner == null ? float.NaN : Owner.Transform.Position.Z;
+        return $"[TouchHandler: priority={Priority}, owner={owner}, depth={depth}]";
+    }
 
     /// <summary>Returns whether a new touch counts as the only one on the screen.</summary>
     /// <remarks>Ignores touches that end in this frame.</remarks>
@@ -122,10 +134,15 @@ public sealed class TouchHandler
         for (int i = 0; i < Input.TouchCount; i++)
         {
             var other = Input.GetTouch(i);
-            if (other.Id == touchId) isPassed = true;
+            if (other.Id == touchId)
+            {
+                isPassed = true;
+                continue;
+            }
+            if (other.Phase is TouchPhase.Moved or TouchPhase.Stationary) return false;
             // Several touches can begin in the same frame, for example if a whole hand touches the screen. Only the
             // first of them is accepted.
-            else if (other.Phase is TouchPhase.Moved or TouchPhase.Stationary || other.Phase == TouchPhase.Began && !isPassed) return false;
+            if (other.Phase == TouchPhase.Began && !isPassed) return false;
         }
         return true;
     }

@@ -15,20 +15,26 @@ internal static class OcclusionChecks
 
     private const int FingerRays = 16;                      // that look for a model around the centre of a finger
 
-    private static readonly Vector2[] s_fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
+    private static readonly Vector2[] s_fingerOffsets =
+        [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
 
-    /// <summary>Returns whether a touch is meant for this prop, not for something in front of it or beside it.</summary>
+    /// <summary>Returns whether a touch is meant for this prop, not for something before or beside it.</summary>
     public static bool IsTouchedAt(this Prop prop, TouchEvent touch) =>
         prop.IsVisibleAt(touch) && !prop.IsOccludedAt(touch);
 
     /// <remarks>A touch without a position was sent by code, and is never occluded.</remarks>
     public static bool IsOccludedAt(this Prop prop, TouchEvent touch)
     {
-        if (touch.Position == default || Camera.Main is not { } camera || TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
+        if (touch.Position == default || Camera.Main is not { } camera || TouchManager.IsInstanceNull) return false;
+        if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
         int index = hits.FindIndex(hit => hit.ColliderTransform == prop.Transform);
         if (index < 0) return false;
         var ray = camera.ScreenRay(touch.Position);
-        return Array.TrueForAll(s_fingerOffsets, offset => IsOccluded(camera, new(ray.Origin + camera.Transform.Right * offset.X + camera.Transform.Up * offset.Y, ray.Direction), hits[index].Distance - MinWallDistance));
+        var (right, up) = (camera.Transform.Right, camera.Transform.Up);
+        float distance = hits[index].Distance - MinWallDistance;
+        return Array.TrueForAll(
+            s_fingerOffsets,
+            offset => IsOccluded(camera, new(ray.Origin + right * offset.X + up * offset.Y, ray.Direction), distance));
     }
 
     /// <summary>Returns whether the finger covers a visible part of the prop.</summary>

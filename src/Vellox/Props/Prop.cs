@@ -15,7 +15,9 @@ public sealed class PropTags(string value) : Tag(value)
     /// Props that may release shimmer when they are tapped, when the player character bumps into them, or when they are
     /// dragged.
     /// </summary>
-    public static readonly PropTags TappablePropShimmer = new("TappablePropShimmer"), CollideablePropShimmer = new("CollideablePropShimmer"), DraggablePropShimmer = new("DraggablePropShimmer");
+    public static readonly PropTags TappablePropShimmer = new("TappablePropShimmer");
+    public static readonly PropTags CollideablePropShimmer = new("CollideablePropShimmer");
+    public static readonly PropTags DraggablePropShimmer = new("DraggablePropShimmer");
 }
 
 /// <summary>An object that has collided with a prop, and its velocity relative to the prop.</summary>
@@ -92,8 +94,8 @@ public class Prop : Component, ITouchable
 /// A touch that lasts longer than a tap is passed on to the ground. So is a tap close beside a tall prop, if the ground
 /// under the finger is far behind the prop: the prop reacts, and the player character walks to that ground.
 /// <para>
-/// Children drum on things, and their fingers shift. So after a tap on the model, the next taps at the same position are
-/// meant for the prop alone, even if they miss it.
+/// Children drum on things, and their fingers shift. So after a tap on the model, the next taps at the same position
+/// are meant for the prop alone, even if they miss it.
 /// </para>
 /// </remarks>
 public class TouchableProp : Prop
@@ -101,7 +103,8 @@ public class TouchableProp : Prop
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     private TouchableComponent? _touchableComponent;
 
-    public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true) { TouchHandler = { Keeps = KeptTouches.Taps } };
+    public TouchableComponent TouchableComponent =>
+        _touchableComponent ??= new(this, swallowsTouches: true) { TouchHandler = { Keeps = KeptTouches.Taps } };
 
     public override bool OnTouchBegan(TouchEvent touch)
     {

@@ -10,7 +10,12 @@ public sealed class DynamicResolutionTests
     private int _changes;
 
     /// <summary>Adds frames of which a part is late, evenly distributed.</summary>
-    private void Run(float seconds, float latePart, float late = Late, float planned = OnTime) => Run(seconds, frame => (int)((frame + 1) * latePart) > (int)(frame * latePart) ? late : planned, planned);
+    private void Run(float seconds, float latePart, float late = Late, float planned = OnTime)
+    {
+        Run(seconds, frame => IsLate(frame) ? late : planned, planned);
+
+        bool IsLate(int frame) => (int)((frame + 1) * latePart) > (int)(frame * latePart);
+    }
 
     private void Run(float seconds, Func<int, float> getFrameTime, float planned = OnTime)
     {
@@ -31,7 +36,8 @@ public sealed class DynamicResolutionTests
     [InlineData(OnTime, 0.5f, 1, 0.55f)]
     [InlineData(OnTime, 0.02f, 1, 1)]                       // 50 frames per second are enough
     [InlineData(Late, Late, 1, 1)]                          // a display with 30 Hz
-    public void Resolution_is_reduced_only_while_most_frames_are_late(float planned, float frameTime, float latePart, float scale)
+    public void Resolution_is_reduced_only_while_most_frames_are_late(
+        float planned, float frameTime, float latePart, float scale)
     {
         Run(60, latePart, frameTime, planned);
         Assert.Equal(scale, _resolution.Scale);

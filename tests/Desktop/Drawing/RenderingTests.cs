@@ -23,7 +23,10 @@ public sealed class RenderingTests : IDisposable
     private static Camera CreateUICamera(float depth = 0)
     {
         var camera = Objects.New("GUICamera").Add<Camera>();
-        (camera.Orthographic, camera.OrthographicSize, camera.Depth, camera.Background) = (true, 180, depth, Color.Black);
+        camera.Orthographic = true;
+        camera.OrthographicSize = 180;
+        camera.Depth = depth;
+        camera.Background = Color.Black;
         camera.Transform.LocalPosition = new(0, 0, -600);
         return camera;
     }
@@ -33,7 +36,10 @@ public sealed class RenderingTests : IDisposable
         var square = Objects.New("Plate").Add<SpriteRenderer>();
         var texture = new Texture((int)size, (int)size);
         texture.Pixels.Fill(new Color32(255, 255, 255, 255));
-        (square.Sprite, square.Color, square.SortingOrder, square.Transform.LocalPosition) = (Sprite.Of(texture), color, order, position);
+        square.Sprite = Sprite.Of(texture);
+        square.Color = color;
+        square.SortingOrder = order;
+        square.Transform.LocalPosition = position;
         return square;
     }
 
@@ -53,7 +59,8 @@ public sealed class RenderingTests : IDisposable
     {
         CreateUICamera();
         _play.Step();
-        for (int i = 0; i < 2; i++) SystemMemory.ReleaseCode();     // only releases code that was already loaded at the previous call
+        // Only releases code that was already loaded at the previous call.
+        for (int i = 0; i < 2; i++) SystemMemory.ReleaseCode();
         CreateSquare(s_green, Vector3.Zero);
         _play.Step();
         AssertNear(s_green, PixelAt(0, 0));
@@ -81,7 +88,8 @@ public sealed class RenderingTests : IDisposable
     [InlineData(-500, -2.9f, 0, 0, false)]
     [InlineData(-3, 0, 0, 1, true)]                         // a higher order takes precedence over the distance
     [InlineData(0, 0, 0, 0, true)]                          // if the order and the distance are equal, the newer sprite is on top
-    public void Sprites_are_sorted_by_order_then_depth_then_age(float firstZ, float secondZ, int firstOrder, int secondOrder, bool secondIsOnTop)
+    public void Sprites_are_sorted_by_order_then_depth_then_age(
+        float firstZ, float secondZ, int firstOrder, int secondOrder, bool secondIsOnTop)
     {
         CreateUICamera();
         CreateSquare(s_red, new(0, 0, firstZ), firstOrder);
@@ -108,7 +116,8 @@ public sealed class RenderingTests : IDisposable
     [InlineData(false, false, 1, 1, 1)]                     // without keywords, the square stays white
     [InlineData(false, true, 0, 1, 0)]                      // the green of the vertices tints the square
     [InlineData(true, false, 0, 0, 1)]                      // white becomes the highlight colour, blue
-    public void Keywords_enable_features_of_the_grayscale_shader(bool colorsGrey, bool usesVertexColors, float r, float g, float b)
+    public void Keywords_enable_features_of_the_grayscale_shader(
+        bool colorsGrey, bool usesVertexColors, float r, float g, float b)
     {
         CreateUICamera();
         var square = CreateSquare(s_green, Vector3.Zero);
@@ -196,22 +205,26 @@ public sealed class RenderingTests : IDisposable
     [Fact]
     public void Framebuffers_only_use_color_buffers_that_have_an_attachment()
     {
-        const uint drawBuffer0 = 0x8825, readBuffer = 0x0C02, attachmentType = 0x8CD0, target = 0x8D40, complete = 0x8CD5;
+        const uint drawBuffer0 = 0x8825, readBuffer = 0x0C02;
+        const uint attachmentType = 0x8CD0, target = 0x8D40, complete = 0x8CD5;
         Quality.Set(Quality.Find("High"));
-        var (camera, _) = CreateStage();                    // with a shadow map for static objects, another for moving ones, and post-processing
+        // With a shadow map for static objects, another for moving ones, and post-processing.
+        var (camera, _) = CreateStage();
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!).IsStatic = true;
         camera.Object.Add<ReplacingFilter>();
         var other = CreateUICamera();
         other.Target = new RenderTexture(320, 180);
         _play.Step(2);
 
-        uint[] framebuffers = [.. Enumerable.Range(1, 999).Select(static name => (uint)name).Where(static name => IsFramebuffer(name) != 0)];
+        var names = Enumerable.Range(1, 999).Select(static name => (uint)name);
+        uint[] framebuffers = [.. names.Where(static name => IsFramebuffer(name) != 0)];
         Assert.True(framebuffers.Length >= 6, $"only {framebuffers.Length} framebuffers: the scene no longer uses each kind");
+        uint[] uses = [.. Enumerable.Range((int)drawBuffer0, 8).Select(static buffer => (uint)buffer), readBuffer];
         foreach (uint framebuffer in framebuffers)
         {
             BindFramebuffer(target, framebuffer);
             Assert.Equal(complete, CheckFramebufferStatus(target));
-            foreach (uint use in (uint[])[.. Enumerable.Range((int)drawBuffer0, 8).Select(static buffer => (uint)buffer), readBuffer])
+            foreach (uint use in uses)
             {
                 GetInteger(use, out int buffer);
                 if (buffer == 0) continue;
@@ -236,6 +249,10 @@ public sealed class RenderingTests : IDisposable
         return (camera, tansy);
     }
 
+    /// <summary>Returns where a point is drawn, in pixels from the centre of the screen.</summary>
+    private static Vector2 OnScreen(Camera camera, Vector3 point) =>
+        camera.WorldToScreen(point).XY() - new Vector2(320, 180);
+
     [Theory, InlineData("Low"), InlineData("Medium"), InlineData("High")]
     public void Character_is_drawn_where_a_screen_ray_hits_it(string level)
     {
@@ -259,8 +276,9 @@ public sealed class RenderingTests : IDisposable
         tansy.SetActive(false);
         var square = CreateSquare(Color.Black, default).Transform;
         square.LocalScale = new(0.2f);                      // 20 m wide, and larger than the view
-        square.LocalRotation = camera.Transform.LocalRotation * Maths.FromEuler(0, 0, 10);
-        square.LocalPosition = camera.Transform.LocalPosition + camera.Transform.Forward * 16 + camera.Transform.Right * 10;
+        var view = camera.Transform;
+        square.LocalRotation = view.LocalRotation * Maths.FromEuler(0, 0, 10);
+        square.LocalPosition = view.LocalPosition + view.Forward * 16 + view.Right * 10;
         _play.Step(2);
         var image = new Texture();
         Painter.Current.Read(null, image);
@@ -296,11 +314,13 @@ public sealed class RenderingTests : IDisposable
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!).IsStatic = true;
         Objects.New("Sparkles").Add<ParticleSystem>();
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
-        (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(5), tansy.Transform.Position - new Vector3(0, 0, 4));
+        crate.Transform.LocalScale = new(5);
+        crate.Transform.LocalPosition = tansy.Transform.Position - new Vector3(0, 0, 4);
         var keepInSight = camera.Object.Add<KeepInSight>();
         (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
         _play.StepFor(1);
-        foreach (var renderer in Objects.FindActive<MeshRenderer>()) renderer.Material!.Set("_WhiteRatio", 0.5f);    // as when an object is highlighted
+        // As when an object is highlighted.
+        foreach (var renderer in Objects.FindActive<MeshRenderer>()) renderer.Material!.Set("_WhiteRatio", 0.5f);
         _play.Step();
         Assert.Equal(programs, CountPrograms());
 
@@ -312,14 +332,17 @@ public sealed class RenderingTests : IDisposable
     {
         Quality.Set(Quality.Find(level));
         var (camera, tansy) = CreateStage();
-        var body = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
+        var body = OnScreen(camera, tansy.Transform.Position + new Vector3(0, 0.6f, 0));
         _play.Step();
         var (visible, ground) = (PixelAt(body.X, body.Y), PixelAt(body.X - 60, body.Y + 20));
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
-        (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(5), tansy.Transform.Position - new Vector3(0, 0, 4));
+        crate.Transform.LocalScale = new(5);
+        crate.Transform.LocalPosition = tansy.Transform.Position - new Vector3(0, 0, 4);
         _play.Step();
         var (hidden, corner) = (PixelAt(body.X, body.Y), PixelAt(body.X - 60, body.Y + 20));
-        Assert.True(Vector4.Distance(visible.AsVector, hidden.AsVector) > 0.2f && Vector4.Distance(ground.AsVector, corner.AsVector) > 0.2f, "the crate does not hide the character");
+        bool isBodyHidden = Vector4.Distance(visible.AsVector, hidden.AsVector) > 0.2f;
+        bool isGroundHidden = Vector4.Distance(ground.AsVector, corner.AsVector) > 0.2f;
+        Assert.True(isBodyHidden && isGroundHidden, "the crate does not hide the character");
 
         var keepInSight = camera.Object.Add<KeepInSight>();
         (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
@@ -341,21 +364,24 @@ public sealed class RenderingTests : IDisposable
         var occluder = Objects.Copy(Resources.Load<SceneObject>(model)!);
         var collider = occluder.Add<CapsuleCollider>();
         (collider.Center, collider.Radius, collider.Height) = (new(0, 1.25f, 0), 0.3f, 2.5f);
-        Vector3 beside = tansy.Transform.Position + new Vector3(-1.6f, 0, -1), inFront = tansy.Transform.Position - Vector3.UnitZ;
+        var beside = tansy.Transform.Position + new Vector3(-1.6f, 0, -1);
+        var inFront = tansy.Transform.Position - Vector3.UnitZ;
         Assert.True(IsVisible(beside));
         Assert.Equal(!disappears, IsVisible(inFront));
 
         bool IsVisible(Vector3 position)
         {
             occluder.Transform.LocalPosition = position;
-            Vector2[] parts = [.. ((float[])[0.5f, 1, 2.2f]).Select(height => camera.WorldToScreen(position + new Vector3(0, height, 0)).XY() - new Vector2(320, 180))];
+            float[] heights = [0.5f, 1, 2.2f];
+            var parts = Array.ConvertAll(heights, height => OnScreen(camera, position + new Vector3(0, height, 0)));
             _play.StepFor(0.3f);
             var withOccluder = Array.ConvertAll(parts, static part => PixelAt(part.X, part.Y));
             occluder.SetActive(false);
             _play.Step();
             var withoutOccluder = Array.ConvertAll(parts, static part => PixelAt(part.X, part.Y));
             occluder.SetActive(true);
-            return withOccluder.Zip(withoutOccluder).Any(static pair => Vector4.Distance(pair.First.AsVector, pair.Second.AsVector) > 0.05f);
+            var pixels = withOccluder.Zip(withoutOccluder);
+            return pixels.Any(static pair => Vector4.Distance(pair.First.AsVector, pair.Second.AsVector) > 0.05f);
         }
     }
 
@@ -367,10 +393,12 @@ public sealed class RenderingTests : IDisposable
         var post = Objects.New("Post");
         post.IsStatic = isStatic;
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, post.Transform);
-        (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(1, 3.5f, 1), tansy.Transform.Position - Vector3.UnitZ);
+        crate.Transform.LocalScale = new(1, 3.5f, 1);
+        crate.Transform.LocalPosition = tansy.Transform.Position - Vector3.UnitZ;
         crate.Add<BoxCollider>();
         var sun = SceneLighting.Current!.SunDirection;
-        var shadow = camera.WorldToScreen((crate.Transform.Position + new Vector3(0, 1.6f, 0) - sun * (1.6f / sun.Y)).WithY(0)).XY() - new Vector2(320, 180);
+        var top = crate.Transform.Position + new Vector3(0, 1.6f, 0);
+        var shadow = OnScreen(camera, (top - sun * (1.6f / sun.Y)).WithY(0));
         _play.Step();
         var dark = PixelAt(shadow.X, shadow.Y);
         var keepInSight = camera.Object.Add<KeepInSight>();
@@ -404,7 +432,8 @@ public sealed class RenderingTests : IDisposable
         var solid = PixelWithBackSide(backSide: s_red, fadingSeconds: 0);
         var faded = PixelWithBackSide(backSide: s_red, fadingSeconds: 0.1f);
         Assert.True(Vector4.Distance(solid.AsVector, faded.AsVector) > 0.1f, $"{faded} is as opaque as {solid}");
-        Assert.True(Vector4.Distance(PixelWithBackSide(backSide: s_red, fadingSeconds: 1).AsVector, faded.AsVector) > 0.1f, $"{faded} is already transparent");
+        var transparent = PixelWithBackSide(backSide: s_red, fadingSeconds: 1);
+        Assert.True(Vector4.Distance(transparent.AsVector, faded.AsVector) > 0.1f, $"{faded} is already transparent");
         AssertNear(faded, PixelWithBackSide(backSide: s_green, fadingSeconds: 0.1f));
 
         Color PixelWithBackSide(Color backSide, float fadingSeconds)
@@ -424,11 +453,11 @@ public sealed class RenderingTests : IDisposable
     {
         var (camera, tansy) = CreateStage();
         _play.Step();
-        var before = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
+        var before = OnScreen(camera, tansy.Transform.Position + new Vector3(0, 0.6f, 0));
         tansy.Transform.LocalPosition = new(-3, 0, 1);
         camera.Target = new RenderTexture(640, 360);
         camera.Render();
-        var after = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
+        var after = OnScreen(camera, tansy.Transform.Position + new Vector3(0, 0.6f, 0));
         Assert.True(PixelAt(after.X, after.Y, camera.Target).R > PixelAt(before.X, before.Y, camera.Target).R + 0.05f);
     }
 
@@ -567,7 +596,8 @@ public sealed class RenderingTests : IDisposable
         _play.Step();
         foreach (var (before, after) in bare.Zip(EdgePixels())) AssertNear(before, after);
 
-        IEnumerable<Color> EdgePixels() => Enumerable.Range(-4, 9).SelectMany(row => (Color[])[PixelAt(-300, row * 40), PixelAt(300, row * 40)]);
+        IEnumerable<Color> EdgePixels() =>
+            Enumerable.Range(-4, 9).SelectMany(row => (Color[])[PixelAt(-300, row * 40), PixelAt(300, row * 40)]);
     }
 
     [Theory, InlineData("Low"), InlineData("High")]
@@ -600,7 +630,8 @@ public sealed class RenderingTests : IDisposable
         _play.Step();
 
         var texture = square.Sprite!.Texture!;
-        for (float coordinate = 0.05f; coordinate < 1; coordinate += 0.1f) Assert.Equal(file.IsOpaque(coordinate, 0.5f), texture.IsOpaque(coordinate, 0.5f));
+        for (float coordinate = 0.05f; coordinate < 1; coordinate += 0.1f)
+            Assert.Equal(file.IsOpaque(coordinate, 0.5f), texture.IsOpaque(coordinate, 0.5f));
         Assert.Equal(file.Pixels, texture.Pixels);
         texture.Pixels.Fill(new(0, 0, 255, 255));
         texture.Apply();
@@ -706,7 +737,8 @@ public sealed class RenderingTests : IDisposable
         {
             ShowSquares();
             GC.Collect();
-            GC.WaitForPendingFinalizers();                  // releases the resources of textures that were not destroyed explicitly
+            // Releases the resources of textures that were not destroyed explicitly.
+            GC.WaitForPendingFinalizers();
             _play.Step(3);
         }
         // A few resources may remain, because reused lists still refer to the objects that they contained last.
@@ -726,7 +758,12 @@ public sealed class RenderingTests : IDisposable
             _play.Step();
         }
 
-        static (int Buffers, int Textures) CountGpuResources() => (Enumerable.Range(1, 9999).Count(static name => IsBuffer((uint)name) != 0), Enumerable.Range(1, 9999).Count(static name => IsTexture((uint)name) != 0));
+        static (int Buffers, int Textures) CountGpuResources()
+        {
+            int buffers = Enumerable.Range(1, 9999).Count(static name => IsBuffer((uint)name) != 0);
+            int textures = Enumerable.Range(1, 9999).Count(static name => IsTexture((uint)name) != 0);
+            return (buffers, textures);
+        }
     }
 
     [DllImport("libGL.so.1", EntryPoint = "glIsBuffer")]

@@ -22,18 +22,25 @@ public sealed partial class ShaderTests
     private static IEnumerable<ProgramSource> AllSources()
     {
         bool[] either = [false, true];
-        foreach (var field in typeof(ProgramSource).GetFields(BindingFlags.Public | BindingFlags.Static)) yield return (ProgramSource)field.GetValue(null)!;
-        foreach (var field in typeof(Shader).GetFields(BindingFlags.Public | BindingFlags.Static))
+        const BindingFlags constants = BindingFlags.Public | BindingFlags.Static;
+        foreach (var field in typeof(ProgramSource).GetFields(constants))
+            yield return (ProgramSource)field.GetValue(null)!;
+        foreach (var field in typeof(Shader).GetFields(constants))
             foreach (var shape in Enum.GetValues<Shape>())
             {
                 var variant = new ShaderVariant((Shader)field.GetValue(null)!, shape);
                 if (!variant.IsToy)
-                    foreach (var enabled in variant.Shader == Shader.Grayscale ? s_keywords : [""]) yield return ShaderPrograms.SourceOf(variant with { Keywords = enabled }, ShadingQuality.High);
+                    foreach (var enabled in variant.Shader == Shader.Grayscale ? s_keywords : [""])
+                        yield return ShaderPrograms.SourceOf(variant with { Keywords = enabled }, ShadingQuality.High);
                 else
                     foreach (var quality in Enum.GetValues<ShadingQuality>())
                         foreach (bool isTextured in either)
                             foreach (bool hasLamps in either)
-                                foreach (bool isFaded in either) yield return ShaderPrograms.SourceOf(new(variant.Shader, shape, isTextured, hasLamps, isFaded), quality);
+                                foreach (bool isFaded in either)
+                                {
+                                    ShaderVariant toy = new(variant.Shader, shape, isTextured, hasLamps, isFaded);
+                                    yield return ShaderPrograms.SourceOf(toy, quality);
+                                }
             }
     }
 
@@ -43,14 +50,19 @@ public sealed partial class ShaderTests
     {
         var folder = Directory.CreateTempSubdirectory().FullName;
         var errors = new ConcurrentBag<string>();
-        var programs = AllSources().SelectMany(WithAndWithoutExtensions).DistinctBy(static program => (program.Vertex, program.Fragment)).ToArray();
+        var programs = AllSources()
+            .SelectMany(WithAndWithoutExtensions)
+            .DistinctBy(static program => (program.Vertex, program.Fragment))
+            .ToArray();
         Parallel.For(0, programs.Length, i =>
         {
             var (name, vertex, fragment) = programs[i];
             var file = Path.Combine(folder, i.ToString(CultureInfo.InvariantCulture));
             File.WriteAllText(file + ".vert", vertex);
             File.WriteAllText(file + ".frag", fragment);
-            using var validator = Process.Start(new ProcessStartInfo("glslangValidator", ["-l", file + ".vert", file + ".frag"]) { RedirectStandardOutput = true })!;
+            string[] arguments = ["-l", file + ".vert", file + ".frag"];
+            var start = new ProcessStartInfo("glslangValidator", arguments) { RedirectStandardOutput = true };
+            using var validator = Process.Start(start)!;
             var output = validator.StandardOutput.ReadToEnd();
             validator.WaitForExit();
             if (validator.ExitCode != 0) errors.Add($"{name}: {output}");
@@ -70,7 +82,8 @@ public sealed partial class ShaderTests
         ];
 
         static string WithoutExtensions(string shader) => shader.Replace("GL_ARB_", "GL_UNKNOWN_");
-        static string ForOpenGL31(string shader) => WithoutExtensions(shader).Replace(ProgramSource.HeaderForOpenGL33, ProgramSource.HeaderForOpenGL31);
+        static string ForOpenGL31(string shader) =>
+            WithoutExtensions(shader).Replace(ProgramSource.HeaderForOpenGL33, ProgramSource.HeaderForOpenGL31);
     }
 
     /// <summary>
@@ -83,6 +96,7 @@ public sealed partial class ShaderTests
             foreach (Match match in SmoothSteps.Matches(file.ReadText()))
                 Assert.True(Edge(match, "from") < Edge(match, "to"), $"{file}: the edges of \"{match.Value}\" are reversed or equal");
 
-        static float Edge(Match match, string name) => float.Parse(match.Groups[name].Value, CultureInfo.InvariantCulture);
+        static float Edge(Match match, string name) =>
+            float.Parse(match.Groups[name].Value, CultureInfo.InvariantCulture);
     }
 }

@@ -42,8 +42,12 @@ public sealed class TouchMatchesImageTests : IDisposable
         }
     }
 
-    [Theory, InlineData(false), InlineData(true)] public void Topmost_visible_object_receives_the_touch(bool isShaking) => CheckScenes(seeds: 0..20, isShaking);
-    [Theory, InlineData(false), InlineData(true), Trait("Length", "Trial")] public void Topmost_visible_object_receives_the_touch_in_1000_random_scenes(bool isShaking) => CheckScenes(seeds: 20..1020, isShaking);
+    [Theory, InlineData(false), InlineData(true)]
+    public void Topmost_visible_object_receives_the_touch(bool isShaking) => CheckScenes(seeds: 0..20, isShaking);
+
+    [Theory, InlineData(false), InlineData(true), Trait("Length", "Trial")]
+    public void Topmost_visible_object_receives_the_touch_in_1000_random_scenes(bool isShaking) =>
+        CheckScenes(seeds: 20..1020, isShaking);
 
     private void CheckScenes(Range seeds, bool isShaking)
     {
@@ -58,13 +62,17 @@ public sealed class TouchMatchesImageTests : IDisposable
             for (int tap = 0; tap < 6; tap++)
             {
                 var position = new Vector2(_random.Next(200, 440) + 0.5f, _random.Next(100, 260) + 0.5f);
-                string visible = _colors.GetValueOrDefault(image.Pixels[(int)position.Y * image.Width + (int)position.X], "");
+                var color = image.Pixels[(int)position.Y * image.Width + (int)position.X];
+                string visible = _colors.GetValueOrDefault(color, "");
                 _touched.Clear();
-                _play.Step(2, delta: 0.5f);                 // long enough that the next tap does not count as a repeated one
+                // This is long enough that the next tap does not count as a repeated one.
+                _play.Step(2, delta: 0.5f);
                 _play.Hand.Tap(position);
                 string receiver = string.Join(" and ", _touched);
                 // If several objects are not covered by UI, the touch may go to any of them.
-                if (receiver != visible && !(_touched.Count == 1 && IsThing(visible) && IsThing(receiver))) failures.Add($"scene {seed}, touch at {position}: \"{visible}\" is visible, but \"{receiver}\" received it");
+                bool areThings = _touched.Count == 1 && IsThing(visible) && IsThing(receiver);
+                if (receiver == visible || areThings) continue;
+                failures.Add($"scene {seed}, touch at {position}: \"{visible}\" is visible, but \"{receiver}\" received it");
             }
         }
         Assert.Empty(failures);
@@ -82,11 +90,25 @@ public sealed class TouchMatchesImageTests : IDisposable
         _random = new(seed);
         _hasOpaqueObjects = _random.Next(2) == 0;
         _worldCamera = New("Place").Add<Camera>();
-        (_worldCamera.IsMain, _worldCamera.Orthographic, _worldCamera.OrthographicSize, _worldCamera.FieldOfView, _worldCamera.Background) = (true, _random.Next(2) == 0, 5, 53.13f, Color.Black);
-        (_worldCamera.CullingMask, _worldCamera.Transform.Position) = (new LayerMask(1), new(0, 0, -10));
+        _worldCamera.IsMain = true;
+        _worldCamera.Orthographic = _random.Next(2) == 0;
+        _worldCamera.OrthographicSize = 5;
+        _worldCamera.FieldOfView = 53.13f;
+        _worldCamera.Background = Color.Black;
+        _worldCamera.CullingMask = new LayerMask(1);
+        _worldCamera.Transform.Position = new(0, 0, -10);
         _uiCamera = New("Flat").Add<Camera>();
-        (_uiCamera.Orthographic, _uiCamera.OrthographicSize, _uiCamera.Depth, _uiCamera.CullingMask, _uiCamera.Background) = (true, 180, 10, new LayerMask(1 << UILayer), Color.Black);
-        _uiCamera.Clear = _random.Next(5) switch { 0 => ClearMode.Color, 1 when !_worldCamera.Orthographic => ClearMode.Nothing, _ => ClearMode.Depth };
+        _uiCamera.Orthographic = true;
+        _uiCamera.OrthographicSize = 180;
+        _uiCamera.Depth = 10;
+        _uiCamera.CullingMask = new LayerMask(1 << UILayer);
+        _uiCamera.Background = Color.Black;
+        _uiCamera.Clear = _random.Next(5) switch
+        {
+            0 => ClearMode.Color,
+            1 when !_worldCamera.Orthographic => ClearMode.Nothing,
+            _ => ClearMode.Depth
+        };
         if (_uiCamera.Clear == ClearMode.Color) _uiCamera.Viewport = new(0, 0, 0.5f, 1);
         _uiCamera.Transform.Position = new(0, 0, -600);
         foreach (var camera in (Camera[])[_worldCamera, _uiCamera]) TouchManager.Instance.AddCamera(camera);
@@ -116,7 +138,8 @@ public sealed class TouchMatchesImageTests : IDisposable
             case 4: AddObject($"thing {number}", _hasOpaqueObjects, RandomPosition()); break;
             case 5:
                 var target = AddObject($"thing {number}", _hasOpaqueObjects, RandomPosition());
-                var label = AddCanvas(Objects.New("Label", target.Transform, layoutRectangle: true), RenderMode.World, _worldCamera);
+                var parent = Objects.New("Label", target.Transform, layoutRectangle: true);
+                var label = AddCanvas(parent, RenderMode.World, _worldCamera);
                 label.Transform.LocalPosition = new(0, 0, -0.1f);
                 AddImage(label, target.Name, default, new(1, 0.6f));
                 break;
@@ -132,7 +155,10 @@ public sealed class TouchMatchesImageTests : IDisposable
         return result;
     }
 
-    private Vector3 RandomPosition() => new(_random.NextSingle() * 10 - 5, _random.NextSingle() * 6 - 3, _random.NextSingle() * 6 - 3);
+    private Vector3 RandomPosition() => new(
+        _random.NextSingle() * 10 - 5,
+        _random.NextSingle() * 6 - 3,
+        _random.NextSingle() * 6 - 3);
 
     /// <summary>
     /// Returns a random sorting order. In a world with opaque objects it is always 0, because there the sorting order
@@ -143,7 +169,13 @@ public sealed class TouchMatchesImageTests : IDisposable
     private Color UniqueColor(string name)
     {
         Color32 color;
-        do color = new((byte)(_random.Next(1, 16) * 16), (byte)(_random.Next(16) * 16), (byte)(_random.Next(16) * 16), 255);
+        do
+        {
+            int red = _random.Next(1, 16);
+            int green = _random.Next(16);
+            int blue = _random.Next(16);
+            color = new((byte)(red * 16), (byte)(green * 16), (byte)(blue * 16), 255);
+        }
         while (!_colors.TryAdd(color, name));
         return color;
     }
@@ -158,7 +190,9 @@ public sealed class TouchMatchesImageTests : IDisposable
         {
             var range = mode == RenderMode.World ? new(40) : new Vector2(200, 100);
             var position = new Vector2(_random.NextSingle() * 2 - 1, _random.NextSingle() * 2 - 1) * range;
-            AddImage(canvas, $"{name}.{i}", position * unit, new Vector2(_random.Next(60, 240), _random.Next(60, 200)) * unit).Add<TouchRecorder>().Touched = _touched;
+            var size = new Vector2(_random.Next(60, 240), _random.Next(60, 200));
+            var image = AddImage(canvas, $"{name}.{i}", position * unit, size * unit);
+            image.Add<TouchRecorder>().Touched = _touched;
         }
     }
 
@@ -201,7 +235,8 @@ public sealed class TouchMatchesImageTests : IDisposable
             Vertices = [new(-half, 0), new(-half.X, half.Y, 0), new(half, 0), new(half.X, -half.Y, 0)], Uv = [default, new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3]
         };
         var renderer = target.Add<MeshRenderer>();
-        (renderer.SharedMaterials, renderer.SortingOrder) = ([material], OrderFor(isOnScreen ? _uiCamera : _worldCamera));
+        renderer.SharedMaterials = [material];
+        renderer.SortingOrder = OrderFor(isOnScreen ? _uiCamera : _worldCamera);
         var recorder = target.Add<TouchRecorder>();
         recorder.Touched = _touched;
         new TappableComponent(recorder).RegisterTouchComponent((TouchPriority)_random.Next(13));

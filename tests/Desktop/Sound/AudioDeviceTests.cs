@@ -21,7 +21,8 @@ public sealed class AudioDeviceTests
         var watch = Stopwatch.StartNew();
         double begin = AudioClock.Dsp;
         PlayToEnd(source);
-        Assert.InRange(AudioClock.Dsp - begin, 0.75, watch.Elapsed.TotalSeconds + 0.2);     // sound is buffered ahead of time
+        // Sound is buffered ahead of time.
+        Assert.InRange(AudioClock.Dsp - begin, 0.75, watch.Elapsed.TotalSeconds + 0.2);
 
         // On a busy machine, parts of the tone can be missing from the recording. So the tone is repeated until each of
         // its ten parts was recorded at least once.
@@ -120,7 +121,8 @@ public sealed class AudioDeviceTests
         AwaitDevice(play);
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = new AudioClip("Short", new short[4800], 1, AudioClock.SampleRate);
-        PlayToEnd(source);                                  // steps frames without a duration, so only the device can advance the sound
+        // This steps frames without a duration, so only the device can advance the sound.
+        PlayToEnd(source);
     }
 
     [RecordedTheory, InlineData(false), InlineData(true)]
@@ -132,7 +134,9 @@ public sealed class AudioDeviceTests
         AwaitDevice(play);
         var stream = server.Streams;
         server.Suspend(true);
-        StepUntil(play, static () => !AudioOutput.HasDevice);       // before reading server.Streams: this takes long on a busy machine, and no frames are stepped meanwhile
+        // Reading server.Streams takes long on a busy machine, and no frames are stepped meanwhile. So the test waits
+        // for the device first.
+        StepUntil(play, static () => !AudioOutput.HasDevice);
         StepUntil(play, () => server.Streams is not "" and var current && current != stream);
         server.Suspend(false);
         AwaitDevice(play);
@@ -151,7 +155,8 @@ public sealed class AudioDeviceTests
         App.SetWindowState(isVisible: false, isFocused: false);
         RealTimeWait.Until(() => server.Streams == "");
         App.SetWindowState(isVisible: true, isFocused: true);
-        PlayToEnd(source);                                  // steps frames without a duration, so only the device can advance the sound
+        // This steps frames without a duration, so only the device can advance the sound.
+        PlayToEnd(source);
         Assert.Empty(play.LogLines);
     }
 
@@ -197,9 +202,15 @@ public sealed class AudioDeviceTests
     public void Interval_between_attempts_to_open_a_device_doubles_until_one_plays()
     {
         int interval = 500;
-        var intervals = Enumerable.Range(0, 9).Select(_ => interval = AudioDevice.IntervalAfter(interval, samples: 0)).ToArray();
+        var intervals = new int[9];
+        for (int i = 0; i < intervals.Length; i++)
+        {
+            interval = AudioDevice.IntervalAfter(interval, samples: 0);
+            intervals[i] = interval;
+        }
         Assert.Equal([1000, 2000, 4000, 8000, 16000, 32000, 60000, 60000, 60000], intervals);
-        Assert.Equal(60000, AudioDevice.IntervalAfter(interval, samples: AudioClock.SampleRate / 2));       // a virtual device that only fills its buffer
+        // A virtual device may only fill its buffer.
+        Assert.Equal(60000, AudioDevice.IntervalAfter(interval, samples: AudioClock.SampleRate / 2));
         Assert.Equal(500, AudioDevice.IntervalAfter(interval, samples: 10 * AudioClock.SampleRate));
     }
 
@@ -221,6 +232,7 @@ public sealed class AudioDeviceTests
         Assert.Equal("", errors.Text);
         Assert.Equal(openFiles, CountOpenFiles());
 
-        static int CountOpenFiles() => Directory.GetFileSystemEntries("/proc/self/fd").Count(static file => new FileInfo(file).LinkTarget?.Contains("pulse") == true);
+        static int CountOpenFiles() => Directory.GetFileSystemEntries("/proc/self/fd").Count(IsOfSoundServer);
+        static bool IsOfSoundServer(string file) => new FileInfo(file).LinkTarget?.Contains("pulse") == true;
     }
 }

@@ -9,8 +9,14 @@ public sealed class RecordedFactAttribute : FactAttribute
 {
     public RecordedFactAttribute() => Skip = MissingTool is { } tool ? $"{tool} is not installed" : null;
 
-    internal static string? MissingTool => Array.Find(["pulseaudio", "pactl", "parec"],
-        static tool => !Environment.GetEnvironmentVariable("PATH")!.Split(':').Any(folder => File.Exists(Path.Combine(folder, tool))));
+    internal static string? MissingTool =>
+        Array.Find(["pulseaudio", "pactl", "parec"], static tool => !IsInstalled(tool));
+
+    private static bool IsInstalled(string tool)
+    {
+        var folders = Environment.GetEnvironmentVariable("PATH")!.Split(':');
+        return folders.Any(folder => File.Exists(Path.Combine(folder, tool)));
+    }
 }
 
 /// <summary>A <see cref="RecordedFactAttribute"/> with parameters.</summary>
@@ -87,7 +93,12 @@ internal sealed class RecordedSound : IDisposable
     /// <summary>Returns all samples of the left speaker since the recording began.</summary>
     public float[] LeftChannel()
     {
-        lock (_recorded) return [.. MemoryMarshal.Cast<byte, float>(_recorded.ToArray().AsSpan(0, (int)_recorded.Length / 8 * 8)).ToArray().Where((_, i) => i % 2 == 0)];
+        lock (_recorded)
+        {
+            var wholePairs = _recorded.ToArray().AsSpan(0, (int)_recorded.Length / 8 * 8);
+            var samples = MemoryMarshal.Cast<byte, float>(wholePairs).ToArray();
+            return [.. samples.Where((_, i) => i % 2 == 0)];
+        }
     }
 
     public void Freeze(bool on)
@@ -109,7 +120,11 @@ internal sealed class RecordedSound : IDisposable
 
     private Process Run(string program, params string[] arguments)
     {
-        var start = new ProcessStartInfo(program, arguments) { RedirectStandardOutput = true, RedirectStandardError = true };
+        var start = new ProcessStartInfo(program, arguments)
+        {
+            RedirectStandardOutput = true,
+            RedirectStandardError = true
+        };
         start.Environment["PULSE_SERVER"] = $"unix:{_folder}/socket";
         start.Environment["PULSE_COOKIE"] = $"{_folder}/cookie";
         start.Environment["XDG_RUNTIME_DIR"] = _folder.FullName;

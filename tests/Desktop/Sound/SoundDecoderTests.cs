@@ -43,7 +43,11 @@ public sealed class SoundDecoderTests
         for (int i = 0; i < 200; i++)
         {
             byte[] file = [.. whole];
-            for (int wrong = 0; wrong < 3; wrong++) file[Dice.Range(0, i % 2 == 0 ? 4000 : file.Length)] = (byte)Dice.Range(0, 256);
+            for (int wrong = 0; wrong < 3; wrong++)
+            {
+                int position = Dice.Range(0, i % 2 == 0 ? 4000 : file.Length);
+                file[position] = (byte)Dice.Range(0, 256);
+            }
             SoundFile.Decoder!("damaged", file)?.Read(samples);
         }
     }

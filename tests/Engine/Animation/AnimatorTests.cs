@@ -280,7 +280,8 @@ public sealed class AnimatorTests : IDisposable
         _play.StepFor(0.2f);
         chest.Play(saved.PathHash, 0, saved.NormalizedTime);
         _play.Step();
-        Assert.Equal((saved.PathHash, saved.NormalizedTime), (chest.Current(0).PathHash, chest.Current(0).NormalizedTime));
+        var current = chest.Current(0);
+        Assert.Equal((saved.PathHash, saved.NormalizedTime), (current.PathHash, current.NormalizedTime));
         Assert.Equal(2.5f, lid.LocalPosition.Y, 3);
     }
 

@@ -113,9 +113,14 @@ public sealed class VirtualCameraTests : IDisposable
         // Returns by how much position, rotation and field of view change in a frame.
         Vector3 Move()
         {
-            var (position, euler, fieldOfView) = (_output.Transform.Position, _output.Transform.Euler, _output.FieldOfView);
+            var position = _output.Transform.Position;
+            var euler = _output.Transform.Euler;
+            float fieldOfView = _output.FieldOfView;
             _play.Step();
-            return new(_output.Transform.Position.X - position.X, _output.Transform.Euler.Y - euler.Y, _output.FieldOfView - fieldOfView);
+            return new(
+                _output.Transform.Position.X - position.X,
+                _output.Transform.Euler.Y - euler.Y,
+                _output.FieldOfView - fieldOfView);
         }
     }
 
@@ -200,5 +205,6 @@ public sealed class VirtualCameraTests : IDisposable
         AssertNear(new Vector3(-3, 0, 5).Normalized(), _output.Transform.Forward);
     }
 
-    private static void AssertNear(Vector3 expected, Vector3 actual) => Assert.True(Vector3.Distance(expected, actual) < 0.02f, $"{actual} instead of {expected}");
+    private static void AssertNear(Vector3 expected, Vector3 actual) =>
+        Assert.True(Vector3.Distance(expected, actual) < 0.02f, $"{actual} instead of {expected}");
 }

@@ -92,9 +92,11 @@ public sealed class BlueprintTests : IDisposable
         play.Load("Street");
 
         var street = Objects.Find("Street")!.Get<Street>()!;
-        Assert.Equal(["Brass 4 3", "Shell 4 3"], street.Lamps.Select(static lamp => $"{lamp.Object.Name} {lamp.Power} {lamp.Transform.Position.Y}"));
+        var lamps = street.Lamps.Select(static lamp => $"{lamp.Object.Name} {lamp.Power} {lamp.Transform.Position.Y}");
+        Assert.Equal(["Brass 4 3", "Shell 4 3"], lamps);
         Assert.Equal(["Brass", "Shell"], street.Kinds.Select(static kind => kind.Name));
-        Assert.Equal(street.Kinds, street.Later.Select(static reference => reference.Load<SceneObject>().WaitForCompletion()!));
+        var later = street.Later.Select(static reference => reference.Load<SceneObject>().WaitForCompletion()!);
+        Assert.Equal(street.Kinds, later);
     }
 
     [Theory]
@@ -188,7 +190,8 @@ public sealed class BlueprintTests : IDisposable
                 "set": {"Sign": {"rect": {"SizeDelta": [5, 6]}, "activ": false}, "Nail": {"rect": {}}, "Hook": {}}}]}
             """);
         var button = Objects.Copy(Resources.Load<SceneObject>("UI/Panel")!).Transform.Find("Button")!;
-        Assert.Equal((new Vector2(30, 40), new Vector2(5, 6)), (((LayoutRect)button).SizeDelta, ((LayoutRect)button.Find("Sign")!).SizeDelta));
+        var sign = (LayoutRect)button.Find("Sign")!;
+        Assert.Equal((new Vector2(30, 40), new Vector2(5, 6)), (((LayoutRect)button).SizeDelta, sign.SizeDelta));
         Assert.Collection(play.LogErrors, e => Assert.EndsWith("Panel/Button/Sign: activ: an object has no such field (is \"active\" meant?)", e),
             e => Assert.EndsWith("Panel/Button/Nail: rect: its template has no layout rectangle", e), e => Assert.EndsWith("Panel/Button: set: the template has no object \"Hook\"", e));
     }
@@ -207,7 +210,8 @@ public sealed class BlueprintTests : IDisposable
 
         static string Describe(string path)
         {
-            var (seat, ticket) = Objects.Copy(Resources.Load<SceneObject>(path)!).Get<Carriage>() is { } made ? (made.Seat, made.Ticket) : default;
+            var carriage = Objects.Copy(Resources.Load<SceneObject>(path)!).Get<Carriage>();
+            var (seat, ticket) = carriage is not null ? (carriage.Seat, carriage.Ticket) : default;
             return $"{seat.Row} {seat.Name} {seat.Ticket.Place} {seat.Ticket.Price}, {ticket.Place} {ticket.Price}";
         }
     }

@@ -19,7 +19,8 @@ public sealed class BundleTests
         [Authored] public SceneObject? Hat = null;
         [Authored] public AssetReference? Parcel = null;
 
-        public EngineObject?[] Found => [Felt, Felt?.MainTexture, Sign?.Texture, Bell, Turn, .. Prices, Prices[0].Reduced, .. All, Hat];
+        public EngineObject?[] Found =>
+            [Felt, Felt?.MainTexture, Sign?.Texture, Bell, Turn, .. Prices, Prices[0].Reduced, .. All, Hat];
     }
 
     /// <param name="hasApp">True if the app itself also has files with the same paths as those in the bundles.</param>
@@ -29,7 +30,13 @@ public sealed class BundleTests
         var bell = Files.At("Audio/SFX/GiftOpen")[0].ReadBytes();
         using var content = new TestContent();
         using var play = new Play();
-        foreach (var (path, file) in ((string, byte[])[])[("Sounds/Bell.ogg", bell), ("Pictures/Market.png", new Texture(4, 4).EncodePng()), ("Models/Flag.glb", SmallModel.Make())])
+        (string, byte[])[] assets =
+        [
+            ("Sounds/Bell.ogg", bell),
+            ("Pictures/Market.png", new Texture(4, 4).EncodePng()),
+            ("Models/Flag.glb", SmallModel.Make())
+        ];
+        foreach (var (path, file) in assets)
         {
             content.Write("a/" + path, "");
             File.WriteAllBytes(Path.Combine(content.Path, "a", path), file);
@@ -65,8 +72,10 @@ public sealed class BundleTests
             var shops = Array.ConvertAll(bundles, static bundle => bundle.Load<Shop>("Market")!);
             Assert.All(shops, static shop => Assert.DoesNotContain(null, shop.Found));
             Assert.All(shops, static shop => Assert.NotNull(shop.Object.Transform.Find("Flag")!.Object.Get<Model>()));
-            Assert.All(shops, static shop => Assert.True(shop.All.Contains(shop.Prices[0]) && shop.Object.Transform.Find("Cheese") is not null));
-            Assert.Equal(2 * shops[0].Found.Distinct().Count(), shops[0].Found.Concat(shops[1].Found).Distinct().Count());
+            Assert.All(shops, static shop => Assert.Contains(shop.Prices[0], shop.All));
+            Assert.All(shops, static shop => Assert.NotNull(shop.Object.Transform.Find("Cheese")));
+            var found = shops[0].Found.Concat(shops[1].Found);
+            Assert.Equal(2 * shops[0].Found.Distinct().Count(), found.Distinct().Count());
             Assert.Empty(shops.SelectMany(static shop => shop.Found).Intersect(own?.Found ?? []));
             Assert.Same(bundles[0].Load<Material>("Felt"), shops[0].Felt);
             Assert.Equal(hasApp, Resources.Load<Material>("Looks/Felt") is { } felt && felt == own!.Felt);
@@ -74,7 +83,8 @@ public sealed class BundleTests
             var copies = Array.ConvertAll(shops, static shop => Objects.Copy(shop));
             var parcels = Array.ConvertAll(copies, static copy => copy.Parcel!.Load<SceneObject>());
             play.StepUntil(() => Array.TrueForAll(parcels, static parcel => parcel.IsDone));
-            Assert.Equal(bundles.Select(static bundle => bundle.Load<SceneObject>("Parcel")), parcels.Select(static parcel => parcel.Result));
+            var expectedParcels = bundles.Select(static bundle => bundle.Load<SceneObject>("Parcel"));
+            Assert.Equal(expectedParcels, parcels.Select(static parcel => parcel.Result));
 
             bundles[0].Unload(objects: true);
             Assert.False(Content.Has(shops[0].Parcel!));
@@ -137,7 +147,8 @@ public sealed class BundleTests
         play.StepUntil(() => closing.IsDone);
         Assert.Same(hello, another.Load<TextAsset>("Hello"));
         Assert.Equal("hello", hello.Text);
-        Assert.Equal("bye", Bundle.Load(file, (ulong)second)!.Load<TextAsset>("Bye")!.Text);            // a file can contain several bundles
+        // A file can contain several bundles.
+        Assert.Equal("bye", Bundle.Load(file, (ulong)second)!.Load<TextAsset>("Bye")!.Text);
         another.Unload(objects: true);
         Assert.True(hello == null);
         Assert.Single(Bundle.Loaded);

@@ -147,7 +147,11 @@ public sealed class ContentTests : IDisposable
     {
         using var play = new Play();
         string own = Path.Combine(_content.Path, "a"), shared = Path.Combine(_content.Path, "b");
-        foreach (var folder in (string[])[own, shared]) File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "words", "Texts")).FullName, "Title.txt"), "");
+        foreach (var folder in (string[])[own, shared])
+        {
+            var texts = Directory.CreateDirectory(Path.Combine(folder, "words", "Texts"));
+            File.WriteAllText(Path.Combine(texts.FullName, "Title.txt"), "");
+        }
         (Files.Root, Files.SharedFolders) = (own, [Path.Combine(shared, "words")]);
         Assert.Equal([shared, own], Files.At("Texts/Title").Select(static file => file.FullName[..^"/words/Texts/Title.txt".Length]));
         Files.SharedFolders = [];
@@ -186,7 +190,8 @@ public sealed class ContentTests : IDisposable
     {
         using var play = new Play();
         Directory.CreateDirectory(App.PackagedFolder);
-        _content.Write("c/Texts/Long.txt", string.Concat(Enumerable.Range(0, 400_000).Select(static number => $"{number * 7919L % 1_000_003} ")));
+        var numbers = Enumerable.Range(0, 400_000).Select(static number => $"{number * 7919L % 1_000_003} ");
+        _content.Write("c/Texts/Long.txt", string.Concat(numbers));
         Bundle.Write(Path.Combine(App.PackagedFolder, "far_assets_all.bundle"), Files.All);
         _content.Write("c/Catalogue.json", """{"Far": {"bundle": "far_assets_all.bundle", "asset": "hello"}}""");
         (FrameLoop.WaitsForWork, WebHosts.Fallback) = (false, null);

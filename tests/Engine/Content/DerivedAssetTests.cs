@@ -53,7 +53,8 @@ public sealed class DerivedAssetTests : IDisposable
     };
 
     [Theory, MemberData(nameof(LoadMethods), DisableDiscoveryEnumeration = true)]
-    public void All_load_methods_create_sprites_from_images_and_controllers_from_models(Func<string, Type, object?> load)
+    public void All_load_methods_create_sprites_from_images_and_controllers_from_models(
+        Func<string, Type, object?> load)
     {
         var bee = Assert.IsType<Sprite>(load("Textures/Stickers/Bee", typeof(Sprite)));
         Assert.Equal(new Rect(0, 0, 4, 2), bee.Rect);

@@ -28,7 +28,10 @@ public sealed class FilesTests
     [InlineData("SDL3.dll", "library and signature", true)]
     [InlineData("SDL3.dll", "libra", false)]
     [InlineData("Hello.txt", "library and signature", false)]
-    public void Packaged_program_accepts_libraries_that_were_signed_after_packaging(string name, string text, bool isAccepted)
+    public void Packaged_program_accepts_libraries_that_were_signed_after_packaging(
+        string name,
+        string text,
+        bool isAccepted)
     {
         using var content = new TestContent();
         AppContext.SetData("PackedFiles", "1");
@@ -59,7 +62,8 @@ public sealed class FilesTests
             content.Write("b/Texts/New.txt", "ne");
             Assert.False(Files.AreWhole);
             Assert.Equal(["b/Texts/New.txt"], Files.FindMissing());
-            Assert.Empty(Files.At("Texts/New"));             // an incomplete file must not be found: loading an incomplete library would crash the program
+            // An incomplete file must not be found: loading an incomplete library would crash the program.
+            Assert.Empty(Files.At("Texts/New"));
             content.Write("b/Texts/New.txt", "new");
             Assert.True(Files.AreWhole);
             Assert.Equal("new", Assert.Single(Files.At("Texts/Hello")).ReadText());

@@ -48,7 +48,8 @@ public sealed class PackedContentTests
     }
 
     [Fact, Trait("Length", "Trial")]
-    public void Random_content_loads_identically_from_a_bundle_and_from_files_in_400_trials() => Random_content_loads_identically_from_a_bundle_and_from_files(0, 400);
+    public void Random_content_loads_identically_from_a_bundle_and_from_files_in_400_trials() =>
+        Random_content_loads_identically_from_a_bundle_and_from_files(0, 400);
 
     private static (List<string> Own, List<string> Packed) Compare(int seed)
     {
@@ -60,7 +61,9 @@ public sealed class PackedContentTests
 
         using var content = new TestContent();
         using var play = new Play().ExpectErrors();
-        var onlyInApp = seed % 3 == 2 ? random.Files.Where((file, i) => file.IsLeaf && (seed + i) % 2 == 0).ToHashSet() : [];
+        var onlyInApp = seed % 3 == 2
+            ? random.Files.Where((file, i) => file.IsLeaf && (seed + i) % 2 == 0).ToHashSet()
+            : [];
         var bundles = new List<Bundle>();
         foreach (int mark in (int[])[2, 3])
         {
@@ -71,7 +74,8 @@ public sealed class PackedContentTests
             Directory.Delete(room, recursive: true);
         }
         if (seed % 3 > 0)
-            foreach (var file in random.Files) file.Write(Path.Combine(content.Path, "a"), onlyInApp.Contains(file) ? 2 : 1);
+            foreach (var file in random.Files)
+                file.Write(Path.Combine(content.Path, "a"), onlyInApp.Contains(file) ? 2 : 1);
         Files.Root = content.Path;
         foreach (int mark in (int[])[2, 3]) bundles.Add(Bundle.Load(Path.Combine(content.Path, $"{mark}.bundle"))!);
         foreach (var bundle in bundles)
@@ -98,7 +102,11 @@ public sealed class PackedContentTests
     /// Joins log messages. Removes the folder or bundle from the paths in them, the only difference between loading
     /// from the app and from a bundle.
     /// </summary>
-    private static string NormalizeLog(IEnumerable<string> lines) => string.Concat(lines.Select(static line => "\n" + Regex.Replace(line, @"[^ ""(]*?(\d\.bundle/|\ba/)", "")).Distinct().Order(StringComparer.Ordinal));
+    private static string NormalizeLog(IEnumerable<string> lines)
+    {
+        var normalized = lines.Select(static line => "\n" + Regex.Replace(line, @"[^ ""(]*?(\d\.bundle/|\ba/)", ""));
+        return string.Concat(normalized.Distinct().Order(StringComparer.Ordinal));
+    }
 
     // ---- Description ----
 
@@ -154,8 +162,12 @@ public sealed class PackedContentTests
         void AppendStall(FairStall stall, string indent)
         {
             description.AppendLine($"{indent}stall {stall.Of}");
-            foreach (var thing in (object?[])[stall.Sign, stall.Cloth, stall.Felt, stall.Bell, stall.Turn, stall.Text, stall.Note, stall.Hat]) Append(thing, indent + " ");
-            foreach (var thing in (IEnumerable<object>)[.. stall.Signs, .. stall.Notes, .. stall.Hats.Select(static hat => hat.Object)]) Append(thing, indent + " *");
+            object?[] things =
+                [stall.Sign, stall.Cloth, stall.Felt, stall.Bell, stall.Turn, stall.Text, stall.Note, stall.Hat];
+            foreach (var thing in things) Append(thing, indent + " ");
+            var hats = stall.Hats.Select(static hat => hat.Object);
+            foreach (var thing in (IEnumerable<object>)[.. stall.Signs, .. stall.Notes, .. hats])
+                Append(thing, indent + " *");
             AppendReference(stall.Far, indent + " ");
             foreach (var one in stall.All) AppendReference(one, indent + " *");
             if (stall.Place is null || !visited.Add(stall.Place.AssetGUID!)) return;
@@ -206,7 +218,8 @@ public sealed class PackedContentTests
             }
             for (int i = 0; i < 2; i++) Add(".txt", static (mark, path) => Encoding.UTF8.GetBytes($"{mark}:{path}"));
             Add(".ogg", (mark, _) => sound(mark));
-            var picture = _created[0].Path;                  // the model below uses this image as its texture, and has to be in the same folder
+            // The model below uses this image as its texture, and has to be in the same folder.
+            var picture = _created[0].Path;
             var model = SmallModel.Make(picture: Path.GetFileName(picture) + ".png");
             Add(".glb", (_, _) => model, picture[..(picture.LastIndexOf('/') + 1)] + "Flag");
             for (int i = 0; i < 2; i++) Text("felt", $$"""{"type": "Material", "texture": {{Any(".png")}}}""");
@@ -225,7 +238,8 @@ public sealed class PackedContentTests
             var children = new List<string>();
             for (int i = _dice.Next(3); i > 0; i--)
                 if (Any("template") is var template and not "null")
-                    children.Add(_dice.Next(3) == 0 ? $$"""{"template": {{Folder("template")}}}""" : _dice.Next(2) == 0 ? $$"""{"name": "Child{{i}}", "template": {{template}}}"""
+                    children.Add(_dice.Next(3) == 0 ? $$"""{"template": {{Folder("template")}}}"""
+                        : _dice.Next(2) == 0 ? $$"""{"name": "Child{{i}}", "template": {{template}}}"""
                         : $$"""{"name": "Child{{i}}", "template": {{template}}, "set": {":FairStall": {"Sign": {{Any(".png")}}, "Note": {{Any("note")}} } } }""");
             if (_dice.Next(3) == 0) children.Add($$"""{"name": "Flag", "template": {{Any(".glb")}}}""");
             var stall = Filled("FairStall", ("Sign", Any(".png")), ("Cloth", Any(".png")), ("Felt", Any("felt")), ("Bell", Any(".ogg")), ("Text", Any(".txt")), ("Note", Any("note")), ("Hat", Any("template")),
@@ -235,10 +249,18 @@ public sealed class PackedContentTests
         }
 
         /// <summary>Returns the JSON text of a record that contains a random selection of these fields.</summary>
-        private string Filled(string type, params (string Name, string Value)[] fields) =>
-            $$"""{"type": "{{type}}", "Of": "MARK:PATH"{{string.Concat(fields.Where(field => field.Value != "null" && _dice.Next(3) == 0).Select(static field => $", \"{field.Name}\": {field.Value}"))}}}""";
+        private string Filled(string type, params (string Name, string Value)[] fields)
+        {
+            var chosen = fields.Where(field => field.Value != "null" && _dice.Next(3) == 0);
+            var texts = chosen.Select(static field => $", \"{field.Name}\": {field.Value}");
+            return $$"""{"type": "{{type}}", "Of": "MARK:PATH"{{string.Concat(texts)}}}""";
+        }
 
-        private string Many(string kind) => (_dice.Next(2) == 0 ? Folder(kind) : Any(kind)) is var some and not "null" ? $"[{some}]" : "null";
+        private string Many(string kind)
+        {
+            string some = _dice.Next(2) == 0 ? Folder(kind) : Any(kind);
+            return some == "null" ? "null" : $"[{some}]";
+        }
 
         private string Folder(string kind) => Any(kind, static path => path[..path.LastIndexOf('/')] + "/*");
 
@@ -246,7 +268,9 @@ public sealed class PackedContentTests
         private string Reference()
         {
             var path = Any(((string[])[".png", ".txt", "note", "template"])[_dice.Next(4)]);
-            return path == "null" || _dice.Next(2) == 0 ? path : $"\"{Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(path.Trim('"'))))}\"";
+            if (path == "null" || _dice.Next(2) == 0) return path;
+            byte[] guid = MD5.HashData(Encoding.UTF8.GetBytes(path.Trim('"')));
+            return $"\"{Convert.ToHexStringLower(guid)}\"";
         }
 
         private string Any(string kind, Func<string, string>? change = null)
@@ -261,19 +285,35 @@ public sealed class PackedContentTests
         private string NewPath()
         {
             string path;
-            do path = $"{s_folders[_dice.Next(s_folders.Length)]}/{(char)('A' + _dice.Next(12))}{(char)('n' + _dice.Next(3))}";
+            do
+            {
+                var folder = s_folders[_dice.Next(s_folders.Length)];
+                path = $"{folder}/{(char)('A' + _dice.Next(12))}{(char)('n' + _dice.Next(3))}";
+            }
             while (_created.Exists(file => file.Path == path));
             return path;
         }
 
-        private void Add(string kind, Func<int, string, byte[]> make, string? fixedPath = null, string? extension = null)
+        private void Add(
+            string kind,
+            Func<int, string, byte[]> make,
+            string? fixedPath = null,
+            string? extension = null)
         {
             var path = fixedPath ?? NewPath();
             _created.Add((path, kind));
             Files.Add(new(path, extension ?? kind, mark => make(mark, path)));
         }
 
-        private void Text(string kind, string text, string extension = ".asset.json", string? fixedPath = null) =>
-            Add(kind, (mark, path) => Encoding.UTF8.GetBytes(text.Replace("MARK", $"{mark}", StringComparison.Ordinal).Replace("PATH", path, StringComparison.Ordinal)), fixedPath, extension);
+        private void Text(string kind, string text, string extension = ".asset.json", string? fixedPath = null)
+        {
+            Add(kind, Fill, fixedPath, extension);
+
+            byte[] Fill(int mark, string path)
+            {
+                var marked = text.Replace("MARK", $"{mark}", StringComparison.Ordinal);
+                return Encoding.UTF8.GetBytes(marked.Replace("PATH", path, StringComparison.Ordinal));
+            }
+        }
     }
 }

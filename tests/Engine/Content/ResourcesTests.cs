@@ -25,7 +25,10 @@ public sealed class ResourcesTests : IDisposable
         public void Ring(string text) => Events.Add(text);
         public void Follow(AssetReference recipe) => Events.Add(recipe.KeyIsValid ? "recipe" : "nothing");
         public float Heat { get; set; }
-        protected override void OnFieldsRestored() => Next = Next is null ? throw new InvalidOperationException("no next") : Next;
+        protected override void OnFieldsRestored()
+        {
+            if (Next is null) throw new InvalidOperationException("no next");
+        }
     }
 
     private readonly TestContent _content = new();
@@ -50,7 +53,14 @@ public sealed class ResourcesTests : IDisposable
     {
         using var play = new Play();
         int readCount = 0;
-        Resources.Register(".cream", file => { Interlocked.Increment(ref readCount); return file; }, static (_, _) => new Recipe());
+        Resources.Register(
+            ".cream",
+            file =>
+            {
+                Interlocked.Increment(ref readCount);
+                return file;
+            },
+            static (_, _) => new Recipe());
         _content.Write("a/Recipes/Filling.cream", "");
         foreach (var name in (string[])["Roll", "Cake", "Pie"]) _content.Write($"a/Recipes/{name}.asset.json", """{"type": "Recipe", "Next": "Recipes/Filling"}""");
         var baked = Array.ConvertAll(["Roll", "Cake", "Pie"], static name => Resources.LoadAsync("Recipes/" + name, typeof(Recipe)));
@@ -68,7 +78,14 @@ public sealed class ResourcesTests : IDisposable
     {
         using var play = new Play();
         int readCount = 0;
-        Resources.Register(".cream", file => { Interlocked.Increment(ref readCount); return file; }, static (_, _) => new Recipe());
+        Resources.Register(
+            ".cream",
+            file =>
+            {
+                Interlocked.Increment(ref readCount);
+                return file;
+            },
+            static (_, _) => new Recipe());
         _content.Write("a/Recipes/Filling.cream", "");
         _content.Write("a/Props/Oven.template.json", """{"name": "Oven", "components": [{"type": "Oven", "Next": "#", "Further": "Recipes/Filling"}]}""");
         _content.Write("a/Props/Kitchen.template.json", """{"name": "Kitchen", "children": [{"template": "Props/Oven", "set": {":Oven": {"Further": "Recipes/Filling"}}}]}""");
@@ -111,7 +128,8 @@ public sealed class ResourcesTests : IDisposable
 
         Assert.Equal(1, buildCount);
         Assert.False(Resources.Load<SceneObject>("Props/Built")!.Get<WakeRecorder>()!.IsAwake);
-        Assert.All(copy.AllInChildren<WakeRecorder>().Concat(yard.Object.AllInChildren<WakeRecorder>()), w => Assert.True(w.IsAwake));
+        var recorders = copy.AllInChildren<WakeRecorder>().Concat(yard.Object.AllInChildren<WakeRecorder>());
+        Assert.All(recorders, recorder => Assert.True(recorder.IsAwake));
         Assert.Equal(2, yard.Object.AllInChildren<WakeRecorder>().Length);
     }
 
@@ -165,7 +183,8 @@ public sealed class ResourcesTests : IDisposable
         _content.Write("a/Recipes/Roll.json", """{"type": "Recipe"}""");
         _content.Write("a/Props/Bun.json", """{"name": "Bun"}""");
         Assert.Single(Resources.LoadAll<Recipe>("Recipes"));
-        Assert.Contains("Cannot copy Resources.Load<SceneObject>(\"Props/Bun\"): it is null", Assert.Throws<ArgumentNullException>(static () => Objects.Copy(Resources.Load<SceneObject>("Props/Bun")!)).Message);
+        var error = Assert.Throws<ArgumentNullException>(static () => Objects.Copy(Resources.Load<SceneObject>("Props/Bun")!));
+        Assert.Contains("Cannot copy Resources.Load<SceneObject>(\"Props/Bun\"): it is null", error.Message);
         const string why = "needs \".template\", \".asset\" or \".scene\" before its \".json\"";
         Assert.Equal([$"there is no Recipe \"Recipes/Roll\" (a/Recipes/Roll.json exists, but {why})", $"there is no SceneObject \"Props/Bun\" (a/Props/Bun.json exists, but {why})"], play.LogLines);
     }
@@ -177,7 +196,8 @@ public sealed class ResourcesTests : IDisposable
         _content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
         Assert.Null(Resources.Load<Recipe>("Recipes/Pia"));
         Assert.Null(Resources.Load<Recipe>("Recipes/Pie.asset.json"));
-        Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));              // not logged: no file has a similar name, and settings can be optional
+        // This is not logged: no file has a similar name, and settings can be optional.
+        Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));
         play.Step();
         Assert.Equal(["there is no Recipe \"Recipes/Pia\" (is \"Recipes/Pie\" meant?)", "there is no Recipe \"Recipes/Pie.asset.json\" (is \"Recipes/Pie\" meant?)"], play.LogLines);
     }

@@ -80,10 +80,16 @@ public sealed class ValuesTests : IDisposable
         var copy = Objects.Copy(template);
         foreach (var cake in (Cupcake[])[template, copy])
         {
-            Assert.Equal((-3, (byte)200, 0.1, null, Taste.Sweet | Taste.Salty), (cake.Whole, cake.Small, cake.Exact, cake.Perhaps, cake.Taste));
-            Assert.Equal((new(1, -2), new(1, 2, 3, 4), new(1, 2, 3, 4), new Box(Vector3.UnitY, new(2))), (cake.Cell, cake.Four, cake.Area, cake.Room));
+            Assert.Equal(
+                (-3, (byte)200, 0.1, null, Taste.Sweet | Taste.Salty),
+                (cake.Whole, cake.Small, cake.Exact, cake.Perhaps, cake.Taste));
+            Assert.Equal(
+                (new(1, -2), new(1, 2, 3, 4), new(1, 2, 3, 4), new Box(Vector3.UnitY, new(2))),
+                (cake.Cell, cake.Four, cake.Area, cake.Room));
             Assert.True(Vector3.Distance(Vector3.UnitX, Vector3.Transform(Vector3.UnitZ, cake.Turn)) < 1e-5f);
-            Assert.Equal((new Color(1, 0, 0, 128 / 255f), new Color32(16, 32, 48, 255), 1 | 1 << 8), (cake.Color, cake.Paint, cake.Mask.Bits));
+            Assert.Equal(
+                (new Color(1, 0, 0, 128 / 255f), new Color32(16, 32, 48, 255), 1 | 1 << 8),
+                (cake.Color, cake.Paint, cake.Mask.Bits));
             Assert.Equal((2f, new Color(0.5f, 0, 0.5f, 0.5f)), (cake.Rise.At(0.5f), cake.Glaze!.At(0.5f)));
             Assert.Equal([1, 2, 3], cake.Numbers);
             Assert.Equal(new Vector2(1, 2), cake.Places["here"]);
@@ -100,7 +106,10 @@ public sealed class ValuesTests : IDisposable
         copy.Numbers[0] = 9;
         ((Ball)copy.Shape!).Size = 5;
         copy.Places.Clear();
-        Assert.Equal((2, 1, 2f, 1), (template.Toppings[Taste.Sour].Grams.Count, template.Numbers[0], template.Shape!.Size, template.Places.Count));
+        int sourCount = template.Toppings[Taste.Sour].Grams.Count;
+        Assert.Equal(
+            (2, 1, 2f, 1),
+            (sourCount, template.Numbers[0], template.Shape!.Size, template.Places.Count));
     }
 
     [Theory]

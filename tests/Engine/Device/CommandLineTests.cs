@@ -4,19 +4,30 @@ public sealed class CommandLineTests
 {
     private const string Help = " \"--help\" lists all options.";
 
-    private static CommandLine Parse(string arguments) => new(arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries),
-        new("--speed 2", "doubles the speed", CommandLineOption.PositiveNumber), new("--at 0,-1", "looks there", $"{CommandLineOption.Number},{CommandLineOption.Number}"), new("--quiet", "prints nothing"));
+    private static CommandLine Parse(string arguments) => new(
+        arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries),
+        new("--speed 2", "doubles the speed", CommandLineOption.PositiveNumber),
+        new("--at 0,-1", "looks there", $"{CommandLineOption.Number},{CommandLineOption.Number}"),
+        new("--quiet", "prints nothing"));
 
     [Theory]
     [InlineData("", 1, 0, 0, false, "")]
     [InlineData("town --speed 0.5 --quiet beach", 0.5, 0, 0, true, "town beach")]
     [InlineData("--at -1,.5 --speed=3 town", 3, -1, 0.5, false, "town")]
     [InlineData("--speed 3 --speed 4", 4, 0, 0, false, "")]
-    public void Options_and_words_can_be_mixed(string arguments, float speed, float x, float y, bool isQuiet, string words)
+    public void Options_and_words_can_be_mixed(
+        string arguments,
+        float speed,
+        float x,
+        float y,
+        bool isQuiet,
+        string words)
     {
         var commandLine = Parse(arguments);
         Assert.Null(commandLine.Check(""));
-        Assert.Equal((speed, isQuiet, words), (commandLine.Number("--speed", 1), commandLine.Has("--quiet"), string.Join(' ', commandLine.Words)));
+        Assert.Equal(
+            (speed, isQuiet, words),
+            (commandLine.Number("--speed", 1), commandLine.Has("--quiet"), string.Join(' ', commandLine.Words)));
         Assert.Equal([x, y], commandLine.Numbers("--at", "0,0"));
     }
 
@@ -37,7 +48,8 @@ public sealed class CommandLineTests
     [InlineData("--quiet=no", "\"--quiet no\" is not valid. For example, \"--quiet\" prints nothing.")]
     [InlineData("quiet=yes", "\"quiet=yes\" is not valid. Options are written like \"--quiet\".")]
     [InlineData("pace=2", "\"pace=2\" is not valid. Options are written like \"--speed 2\".")]
-    public void Mistake_is_explained_with_an_example(string arguments, string expected) => Assert.Equal((expected + Help, 1), Parse(arguments).Check(""));
+    public void Mistake_is_explained_with_an_example(string arguments, string expected) =>
+        Assert.Equal((expected + Help, 1), Parse(arguments).Check(""));
 
     [Fact]
     public void Help_lists_all_options() => Assert.Equal(("Usage:\n  --speed 2  doubles the speed\n  --at 0,-1  looks there\n  --quiet    prints nothing", 0), Parse("--help --sped").Check("Usage:"));

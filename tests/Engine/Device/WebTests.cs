@@ -20,14 +20,20 @@ public sealed class WebTests
     public void Request_completes_in_a_later_frame_with_its_result(int status, WebResult result, string error)
     {
         using var play = new Play();
-        WebHosts.Serve("toys.example", call => new HostResponse(status, Encoding.UTF8.GetBytes($"{call.Method} {call.Headers["X-Toy"]} {Encoding.UTF8.GetString(call.Body)}")));
+        WebHosts.Serve("toys.example", call =>
+        {
+            var text = $"{call.Method} {call.Headers["X-Toy"]} {Encoding.UTF8.GetString(call.Body)}";
+            return new HostResponse(status, Encoding.UTF8.GetBytes(text));
+        });
         using var request = WebRequest.Put(s_page, "drum"u8.ToArray(), "text/plain");
         request.SetHeader("X-Toy", "yes");
         int callCount = 0;
         request.Completed += _ => callCount++;
 
         var operation = request.Send();
-        Assert.Equal((false, -1L, WebResult.InProgress, 0), (operation.IsDone, request.Status, request.Result, callCount));
+        Assert.Equal(
+            (false, -1L, WebResult.InProgress, 0),
+            (operation.IsDone, request.Status, request.Result, callCount));
         play.Step();
 
         Assert.Equal((true, (long)status, result, 1), (operation.IsDone, request.Status, request.Result, callCount));
@@ -55,7 +61,8 @@ public sealed class WebTests
     {
         using var play = new Play();
         WebHosts.Fallback = null;
-        FrameLoop.WaitsForWork = false;                      // otherwise, the first frame would wait for the whole response
+        // Otherwise, the first frame would wait for the whole response.
+        FrameLoop.WaitsForWork = false;
         using var listener = new TcpListener(IPAddress.Loopback, 0);
         listener.Start();
         using var request = WebRequest.Get(new Uri($"http://{listener.LocalEndpoint}/"));
@@ -119,7 +126,9 @@ public sealed class WebTests
         request.Send();
         play.StepUntil(() => request.IsDone);
 
-        Assert.Equal((result, 206L, (ulong)length, "\"toy\""), (request.Result, request.Status, counter.Expected, request.ResponseHeaders["etag"]));
+        Assert.Equal(
+            (result, 206L, (ulong)length, "\"toy\""),
+            (request.Result, request.Status, counter.Expected, request.ResponseHeaders["etag"]));
         Assert.Equal(result == WebResult.Success, counter.IsComplete);
         if (counter.IsComplete) Assert.Equal((length, 1f), (counter.Received, request.Progress));
         server.Join();
@@ -133,7 +142,8 @@ public sealed class WebTests
         var body = new byte[3_000_000];
         new Random(1).NextBytes(body);
         using var listener = new TcpListener(IPAddress.Loopback, 0);
-        var server = Serve(listener, "HTTP/1.1 200 OK", body);       // the response has no Content-Length, so its size is not known in advance
+        // The response has no Content-Length, so its size is not known in advance.
+        var server = Serve(listener, "HTTP/1.1 200 OK", body);
         using var request = WebRequest.Get(new Uri($"http://{listener.LocalEndpoint}/"));
         request.Handler = new DownloadBuffer { MaxLength = maxLength };
 
@@ -178,14 +188,23 @@ public sealed class WebTests
     [InlineData("POST", "302 Found", "http://OTHER/toys?a=1", "POST /toys?a=1 drum")]
     [InlineData("POST", "302 Found", "/toys?a=1", "GET /toys?a=1 key "), InlineData("POST", "302 Found", "http://OTHER/toys", "GET /toys ")]
     [InlineData("POST", "303 See Other", "/new", "GET /new key ")]
-    public void Redirected_request_only_repeats_its_body_if_the_server_has_moved(string method, string status, string location, string expectedCall)
+    public void Redirected_request_only_repeats_its_body_if_the_server_has_moved(
+        string method,
+        string status,
+        string location,
+        string expectedCall)
     {
         using var play = new Play();
         WebHosts.Fallback = null;
         static string Echo(string call) => Respond("200 OK", $"{call.Split(" HTTP")[0]} {(call.Contains("Authorization: key") ? "key " : "")}{call.Split("\r\n\r\n")[1]}");
         int calls = 0;
         using var other = Serve(Echo);
-        using var server = Serve(call => calls++ == 0 ? Respond($"{status}\r\nLocation: {location.Replace("OTHER", $"{other.LocalEndpoint}")}", "") : Echo(call));
+        using var server = Serve(call =>
+        {
+            if (calls++ > 0) return Echo(call);
+            var newAddress = location.Replace("OTHER", $"{other.LocalEndpoint}");
+            return Respond($"{status}\r\nLocation: {newAddress}", "");
+        });
         var address = new Uri($"http://{server.LocalEndpoint}/toys?a=1");
         using var request = method == "GET" ? WebRequest.Get(address) : WebRequest.Post(address, "drum"u8.ToArray(), "text/plain");
         request.SetHeader("Authorization", "key");
@@ -230,7 +249,9 @@ public sealed class WebTests
         using var play = new Play();
         WebHosts.Fallback = null;
         using var key = RSA.Create(2048);
-        using var certificate = new CertificateRequest("CN=toys", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1).CreateSelfSigned(DateTimeOffset.UnixEpoch, DateTimeOffset.UnixEpoch.AddYears(200));
+        var template = new CertificateRequest("CN=toys", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+        var start = DateTimeOffset.UnixEpoch;
+        using var certificate = template.CreateSelfSigned(start, start.AddYears(200));
         string received = "";
         using var unencrypted = Serve(call => Respond("200 OK", received = call));
         using var server = Serve(_ => Respond($"308 Permanent Redirect\r\nLocation: http://{unencrypted.LocalEndpoint}/", ""), certificate);
@@ -284,12 +305,15 @@ public sealed class WebTests
         if (isSilent)
         {
             silent.Start(0);
-            await waiting.ConnectAsync(dead);                // fills the queue of this server, which then ignores further connections
+            // Fills the queue of this server, which then ignores further connections.
+            await waiting.ConnectAsync(dead);
         }
         using var timeout = new CancellationTokenSource(TimeSpan.FromSeconds(15));
-        using var connection = await ServerConnection.Connect([.. Enumerable.Repeat(dead.Address, count), IPAddress.Loopback], dead.Port, timeout.Token);
+        IPAddress[] addresses = [.. Enumerable.Repeat(dead.Address, count), IPAddress.Loopback];
+        using var connection = await ServerConnection.Connect(addresses, dead.Port, timeout.Token);
         Assert.Equal(server.LocalEndpoint, connection.RemoteEndPoint);
-        Assert.False(timeout.IsCancellationRequested);       // the remaining attempts would otherwise last until the timeout, and only then return the connection
+        // The remaining attempts would otherwise last until the timeout, and only then return the connection.
+        Assert.False(timeout.IsCancellationRequested);
     }
 
     [Fact]

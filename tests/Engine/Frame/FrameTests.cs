@@ -25,7 +25,9 @@ public sealed class FrameTests
         Change(all => all.Prepend(new(typeof(Early), () => events.Add("first"))).Append(new(typeof(Late), () =>
         {
             events.Add("last");
-            Change(entries => entries.Where(entry => entry.Key != typeof(Late)).Prepend(new(typeof(Early), () => events.Add("newer"))));
+            Change(entries => entries
+                .Where(entry => entry.Key != typeof(Late))
+                .Prepend(new(typeof(Early), () => events.Add("newer"))));
         })));
 
         play.Step(2);
@@ -116,7 +118,8 @@ public sealed class FrameTests
         using var play = new Play();
         using var videos = new TestVideos();
         GC.Collect();
-        GC.WaitForPendingFinalizers();                       // frees the memory of earlier tests, which would change the counters later
+        // Frees the memory of earlier tests, which would change the counters later.
+        GC.WaitForPendingFinalizers();
         long sound = Read("Audio"), video = Read("Video");
         var clip = new AudioClip("Long", new short[1_000_000], 1, 48000);
         var player = Objects.New("Screen").Add<VideoPlayer>();

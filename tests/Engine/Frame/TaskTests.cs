@@ -129,7 +129,8 @@ public sealed class TaskTests
         Assert.DoesNotContain("game", events);
         Clock.TimeScale = 1;
         play.StepFor(0.15f);
-        Assert.Contains("game", events);                    // the same wait was yielded again, and ended immediately the second time
+        // The same wait was yielded again, and ended immediately the second time.
+        Assert.Contains("game", events);
 
         IEnumerator RecordAfter(string name, params IWait[] waits)
         {
@@ -208,7 +209,8 @@ public sealed class TaskTests
         play.Step();
         var actor = Objects.New("Actor").Add<Actor>();
         bool isFailing = false;
-        var failing = actor.StartTask(Steps(Wait.While(() => isFailing ? throw new InvalidOperationException("a wait") : true)));
+        var failingWait = Wait.While(() => isFailing ? throw new InvalidOperationException("a wait") : true);
+        var failing = actor.StartTask(Steps(failingWait));
         var failingAtEnd = actor.StartTask(Steps(Wait.While(static () => true)));
         actor.StartTask(actor.Act());
         isFailing = true;

@@ -25,7 +25,12 @@ public sealed class HandTrackerTests : IDisposable
             for (int i = 0; i < Input.TouchCount; i++)
                 if (Input.GetTouch(i).Phase == TouchPhase.Ended) EndCount++;
             for (int i = 0; i < Input.TouchCount; i++)
-                if (Input.GetTouch(i) is { Phase: not TouchPhase.Stationary } touch && $"{touch.Id}:{touch.Phase}" is var phase && !_phases.Contains(phase)) _phases.Add(phase);
+            {
+                var touch = Input.GetTouch(i);
+                if (touch.Phase == TouchPhase.Stationary) continue;
+                var phase = $"{touch.Id}:{touch.Phase}";
+                if (!_phases.Contains(phase)) _phases.Add(phase);
+            }
         }
 
         public string Take()
@@ -70,7 +75,10 @@ public sealed class HandTrackerTests : IDisposable
     }
 
     [Theory, MemberData(nameof(Hands))]
-    public void Taps_are_the_only_touches_while_the_other_hand_rests_on_the_screen(int fingers, bool rolls, float interval)
+    public void Taps_are_the_only_touches_while_the_other_hand_rests_on_the_screen(
+        int fingers,
+        bool rolls,
+        float interval)
     {
         var hand = new RestingHand(_play, s_here, fingers, rolls, interval).PutDown();
         hand.StepFor(0.3f);
@@ -212,7 +220,10 @@ public sealed class HandTrackerTests : IDisposable
     /// Otherwise, the character would go to the thumb, and the camera would take the dragged object along.
     /// </summary>
     [Theory, InlineData(false, 0.2f, ""), InlineData(true, 0.2f, " 2:Began 2:Ended"), InlineData(true, 1, " 2:Began 2:Ended"), InlineData(true, 2, " 2:Began 2:Ended")]
-    public void Thumb_at_the_edge_only_touches_objects_while_another_finger_drags(bool isOnObject, float seconds, string thumb)
+    public void Thumb_at_the_edge_only_touches_objects_while_another_finger_drags(
+        bool isOnObject,
+        float seconds,
+        string thumb)
     {
         Input.ReactsInWorld = _ => isOnObject;
         Press(1, s_there);
@@ -329,7 +340,10 @@ public sealed class HandTrackerTests : IDisposable
     [InlineData(false, 20, "1:Began 1:Moved 1:Ended 2:Began 2:Moved 2:Ended")]
     [InlineData(true, 20, "1:Began 1:Moved 1:Ended")]
     [InlineData(true, -120, "1:Began 1:Moved 1:Ended")]
-    public void Drag_that_holds_something_continues_if_the_finger_briefly_leaves_the_screen(bool isHeld, float distance, string expected)
+    public void Drag_that_holds_something_continues_if_the_finger_briefly_leaves_the_screen(
+        bool isHeld,
+        float distance,
+        string expected)
     {
         Press(1, s_here);
         if (isHeld) Input.Hold(1);
@@ -431,7 +445,8 @@ public sealed class HandTrackerTests : IDisposable
     {
         for (int i = 0; i < 6; i++)
         {
-            for (int finger = 0; finger < 3; finger++) Press(finger, s_here + new Vector2(50 * finger + i % 2 * 30, 0), 0.03f);
+            for (int finger = 0; finger < 3; finger++)
+                Press(finger, s_here + new Vector2(50 * finger + i % 2 * 30, 0), 0.03f);
             _play.StepFor(0.1f);
             for (int finger = 0; finger < 3; finger++) Lift(finger);
             _play.StepFor(0.08f);

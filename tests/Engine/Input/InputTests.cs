@@ -16,7 +16,8 @@ public sealed class InputTests : IDisposable
         _devices.Touches[9] = new(500, 50);
         _devices.Touches[7] = new(30, 10);
         _play.Step();
-        Assert.Equal((7, TouchPhase.Moved, new Vector2(20, 0)), (Input.GetTouch(0).Id, Input.GetTouch(0).Phase, Input.GetTouch(0).Delta));
+        var moved = Input.GetTouch(0);
+        Assert.Equal((7, TouchPhase.Moved, new Vector2(20, 0)), (moved.Id, moved.Phase, moved.Delta));
         Assert.Equal((9, TouchPhase.Began), (Input.GetTouch(1).Id, Input.GetTouch(1).Phase));
         _devices.Touches.Remove(7);
         _play.Step();

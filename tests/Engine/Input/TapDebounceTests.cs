@@ -30,7 +30,8 @@ public sealed class TapDebounceTests : IDisposable
     public void Repeated_tap_does_not_press_a_button_that_has_just_appeared(float seconds, int times, string expected)
     {
         New("Yes");
-        var first = New("Yes");                              // created later, so it covers the other button until it is clicked
+        // Created later, so it covers the other button until it is clicked.
+        var first = New("Yes");
         first.Click.Add(() => first.Object.SetActive(false));
         Tap(s_here);
         for (int i = 0; i < times; i++) Tap(s_aside, seconds);
@@ -52,7 +53,10 @@ public sealed class TapDebounceTests : IDisposable
     /// <param name="seconds">From the opening of the view until the finger lands.</param>
     /// <param name="heldTime">Seconds until the finger is lifted.</param>
     [Theory, InlineData(0.1f, 0, "Open"), InlineData(0.25f, 0, "Open"), InlineData(0.35f, 0, "Open New"), InlineData(0.1f, 0.3f, "Open New")]
-    public void Tap_elsewhere_presses_nothing_on_a_view_that_has_just_opened(float seconds, float heldTime, string expected)
+    public void Tap_elsewhere_presses_nothing_on_a_view_that_has_just_opened(
+        float seconds,
+        float heldTime,
+        string expected)
     {
         TapSeries.ReactionTime = 0.3f;
         New("Open").Click.Add(() =>
@@ -137,7 +141,8 @@ public sealed class TapDebounceTests : IDisposable
         Press(true);
         _stage.Play.StepFor(1);
         Press(false);
-        _stage.Play.StepFor(0.3f);                          // a finger that has been still for a while may only have left the screen for a moment
+        // A finger that has been still for a while may only have left the screen for a moment.
+        _stage.Play.StepFor(0.3f);
         Assert.Equal(["Above", "Below"], _clicked);
 
         void Press(bool isHeld)

@@ -9,7 +9,12 @@ public sealed class CanvasTests
         return texture;
     }
 
-    private static Rect DrawnArea(Canvas canvas) => Rect.Between(canvas.DrawnMesh!.Bounds.Min.XY() - canvas.Transform.ToLocal(Vector3.Zero).XY(), canvas.DrawnMesh.Bounds.Max.XY() - canvas.Transform.ToLocal(Vector3.Zero).XY());
+    private static Rect DrawnArea(Canvas canvas)
+    {
+        var bounds = canvas.DrawnMesh!.Bounds;
+        var origin = canvas.Transform.ToLocal(Vector3.Zero).XY();
+        return Rect.Between(bounds.Min.XY() - origin, bounds.Max.XY() - origin);
+    }
 
     [Fact]
     public void Images_with_the_same_texture_share_a_batch_unless_others_overlap_them()
@@ -50,7 +55,12 @@ public sealed class CanvasTests
     {
         using var ui = new TestCanvas();
         var disc = new Texture(32, 32);
-        for (int i = 0; i < 32 * 32; i++) disc.Pixels[i] = new Color32(255, 255, 255, (byte)(Vector2.Distance(new(i % 32 + 0.5f, i / 32 + 0.5f), new(16)) < 16 ? 255 : 0));
+        for (int i = 0; i < 32 * 32; i++)
+        {
+            var pixel = new Vector2(i % 32 + 0.5f, i / 32 + 0.5f);
+            bool isInDisc = Vector2.Distance(pixel, new(16)) < 16;
+            disc.Pixels[i] = new Color32(255, 255, 255, (byte)(isInDisc ? 255 : 0));
+        }
         var frame = ui.New<Image>("Frame", 100, 100, 200, 200);
         frame.Sprite = Sprite.Of(disc);
         frame.Object.Add<Mask>().ShowPicture = false;
@@ -58,7 +68,12 @@ public sealed class CanvasTests
         ui.Play.Step();
         Assert.Equal(new Rect(100, 100, 200, 200), DrawnArea(ui.Canvas));
         var mesh = ui.Canvas.DrawnMesh!;
-        for (int i = 0; i < 4; i++) Assert.True(Vector2.Distance((mesh.Vertices[i] - ui.Canvas.Transform.ToLocal(new(100, 100, 0))).XY() / 200, mesh.Uv2[i]) < 1e-4f);
+        var corner = ui.Canvas.Transform.ToLocal(new(100, 100, 0));
+        for (int i = 0; i < 4; i++)
+        {
+            var expected = (mesh.Vertices[i] - corner).XY() / 200;
+            Assert.True(Vector2.Distance(expected, mesh.Uv2[i]) < 1e-4f);
+        }
 
         var hits = new List<RayResult>();
         ui.System.RaycastAll(new PointerEvent(ui.System) { Position = new(200, 200) }, hits);
@@ -72,14 +87,25 @@ public sealed class CanvasTests
     {
         using var ui = new TestCanvas();
         var image = ui.New<Image>("Panel", 0, 0, 207, 100);
-        image.Sprite = new Sprite { Texture = CreateTexture("panel", 64), Rect = new(0, 0, 64, 64), Border = new(20), Repeats = true };
+        image.Sprite = new Sprite
+        {
+            Texture = CreateTexture("panel", 64),
+            Rect = new(0, 0, 64, 64),
+            Border = new(20),
+            Repeats = true
+        };
         var mesh = new VertexList();
         image.BuildMesh(mesh);
-        Assert.Equal([0, 20, 187, 207], mesh.Vertices.ToArray().Select(v => v.Position.X).Distinct().Order().Where(x => x is <= 20 or >= 187));
+        var columns = mesh.Vertices.ToArray().Select(v => v.Position.X).Distinct().Order();
+        Assert.Equal([0, 20, 187, 207], columns.Where(x => x is <= 20 or >= 187));
         Assert.Equal(4 + 2 * 7 + 2 * 3 + 7 * 3, mesh.TriangleCount / 2);
 
         for (int i = 0; i < mesh.Count; i += 4)
-            Assert.Equal((mesh[i + 2].Position - mesh[i].Position).XY() / 64, mesh[i + 2].UV - mesh[i].UV, (a, b) => Vector2.Distance(a, b) < 1e-4f);
+        {
+            var size = (mesh[i + 2].Position - mesh[i].Position).XY();
+            var sizeInTexture = mesh[i + 2].UV - mesh[i].UV;
+            Assert.Equal(size / 64, sizeInTexture, (a, b) => Vector2.Distance(a, b) < 1e-4f);
+        }
 
         image.Rect.SizeDelta = new(10, 10);                                 // smaller than the borders of the image
         mesh.Clear();
@@ -193,7 +219,8 @@ public sealed class CanvasTests
         Assert.True(IsAtWholePixel());
         text.Rect.AnchoredPosition += new Vector2(0.4f, 0.3f);
         ui.Play.Step();
-        Assert.False(IsAtWholePixel());                                     // while the text moves, it is not aligned, so that the movement is smooth
+        // While the text moves, it is not aligned, so that the movement is smooth.
+        Assert.False(IsAtWholePixel());
         ui.Play.Step();
         Assert.True(IsAtWholePixel());
 
@@ -241,7 +268,8 @@ public sealed class CanvasTests
         public void LayoutComplete()
         {
             Events.Add("layout complete");
-            CanvasElements.RegisterForLayout(this);                         // must not repeat the layout in the same pass
+            // This must not repeat the layout in the same pass.
+            CanvasElements.RegisterForLayout(this);
         }
         public void GraphicUpdateComplete() => Events.Add("graphics complete");
     }

@@ -56,7 +56,10 @@ public sealed class ControlTests
     [InlineData(ScrollMovement.Clamped, 0, 0)]
     [InlineData(ScrollMovement.Elastic, 20, 100)]
     [InlineData(ScrollMovement.Unrestricted, 200, 200)]
-    public void ScrollMovement_limits_how_far_a_list_can_be_dragged_beyond_its_end(ScrollMovement movement, float min, float max)
+    public void ScrollMovement_limits_how_far_a_list_can_be_dragged_beyond_its_end(
+        ScrollMovement movement,
+        float min,
+        float max)
     {
         using var ui = new TestCanvas();
         var view = NewScrollRect(ui, movement);
@@ -114,7 +117,11 @@ public sealed class ControlTests
         view.Content!.Object.Add<VerticalLayoutGroup>();
         view.Content.Object.Add<ContentSizeFitter>().VerticalFit = Fit.PreferredSize;
         ui.Play.Step();
-        for (int i = 0; i < 10; i++) ui.New<Image>("Row", 0, 0, 300, 0, view.Content).Object.Add<LayoutElement>().PreferredHeight = 100;
+        for (int i = 0; i < 10; i++)
+        {
+            var row = ui.New<Image>("Row", 0, 0, 300, 0, view.Content);
+            row.Object.Add<LayoutElement>().PreferredHeight = 100;
+        }
         view.VerticalNormalized = 0.4f;
         ui.Play.Step(2);
         Assert.Equal(0.4f, view.VerticalNormalized, 3);
@@ -135,7 +142,8 @@ public sealed class ControlTests
         ui.Play.Step();
         Assert.Equal((1, 0.3f), (scrollbar.Value, scrollbar.Size));
 
-        ui.Hand.Drag(new(430, 390), new(430, 285));                          // half of the distance that the handle can move
+        // This is half of the distance that the handle can move.
+        ui.Hand.Drag(new(430, 390), new(430, 285));
         Assert.Equal(0.5f, scrollbar.Value, 2);
         Assert.Equal(0.5f, view.VerticalNormalized, 2);
         ui.Hand.Move(new(430, -500));
@@ -157,7 +165,8 @@ public sealed class ControlTests
         slider.Changed.Add(events.Add);
         slider.Value = 5;
         Assert.Equal(200, handle.Position.X, 3);
-        ui.Hand.Press(new(210, 120));                                       // pressing the handle beside its centre must not move it
+        // Pressing the handle beside its centre must not move it.
+        ui.Hand.Press(new(210, 120));
         Assert.Equal(5, slider.Value);
         ui.Hand.Move(new(250, 120));
         Assert.Equal(7, slider.Value, 3);
@@ -260,7 +269,9 @@ public sealed class ControlTests
     public void Arrow_keys_select_the_nearest_control_in_their_direction()
     {
         using var ui = new TestCanvas();
-        var (a, b, c) = (ui.New<Button>("A", 100, 500, 80, 40), ui.New<Button>("B", 300, 510, 80, 40), ui.New<Button>("C", 110, 300, 80, 40));
+        var a = ui.New<Button>("A", 100, 500, 80, 40);
+        var b = ui.New<Button>("B", 300, 510, 80, 40);
+        var c = ui.New<Button>("C", 110, 300, 80, 40);
         int pressed = 0;
         c.Click.Add(() => pressed++);
         ui.Hand.PressKey(Key.Down);

@@ -3,7 +3,9 @@ namespace Engine.Tests;
 public sealed class EventTests
 {
     /// <summary>Records the events that it receives. Several recorders can share a list.</summary>
-    private class EventRecorder : Component, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler, ISelectHandler, IDeselectHandler
+    private class EventRecorder : Component,
+        IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler,
+        ISelectHandler, IDeselectHandler
     {
         public List<string> Events = [];
         public string Prefix = "";
@@ -24,7 +26,8 @@ public sealed class EventTests
         public void OnDeselect(EventData e) => Record("deselect");
     }
 
-    private sealed class DragRecorder : Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler
+    private sealed class DragRecorder : Component,
+        IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler
     {
         public List<string> Events = [];
         public bool DragsImmediately;
@@ -151,7 +154,8 @@ public sealed class EventTests
         (first.Events, first.Prefix, second.Events, second.Prefix) = (events, "1 ", events, "2 ");
         first.OnRecorded = what =>
         {
-            if (what == "up") ui.System.Select(null);               // deselects the button, as if its view had closed itself
+            // Deselects the button, as if its view had closed itself.
+            if (what == "up") ui.System.Select(null);
         };
         ui.Hand.Tap(s_onButton);
         Assert.Equal(["1 enter", "1 select", "1 down", "1 up", "1 deselect", "1 click", "1 exit"], events);

@@ -49,6 +49,7 @@ public sealed class GuiTests
         ui.Hand.Lift();
         Assert.Equal(new Rect(200, 150, 300, 200), rect);
         var mesh = Renderer.All.First(renderer => renderer.IsOverlay && renderer.SortingOrder > 0).DrawnMesh!;
-        foreach (int i in mesh.Triangles[..mesh.PartEnds[^1]]) Assert.True(new Rect(199, 720 - 351, 302, 202).Contains(mesh.Vertices[i].XY()));
+        var area = new Rect(199, 720 - 351, 302, 202);
+        foreach (int i in mesh.Triangles[..mesh.PartEnds[^1]]) Assert.True(area.Contains(mesh.Vertices[i].XY()));
     }
 }

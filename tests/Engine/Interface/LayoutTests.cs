@@ -20,7 +20,8 @@ public sealed class LayoutTests
     {
         Span<Vector3> corners = stackalloc Vector3[4];
         child.Corners(corners);
-        return new(corners[0].X - child.ParentRect!.ToWorld(new(child.ParentRect.Rect.XMin, 0, 0)).X, corners[3].X - corners[0].X);
+        float parentLeft = child.ParentRect!.ToWorld(new(child.ParentRect.Rect.XMin, 0, 0)).X;
+        return new(corners[0].X - parentLeft, corners[3].X - corners[0].X);
     }
 
     private sealed class RectChangeRecorder : Component
@@ -99,7 +100,9 @@ public sealed class LayoutTests
     [InlineData(160, "0 50|50 40|90 70")]           // half way between the minimum and the preferred widths
     [InlineData(220, "0 80|80 40|120 100")]
     [InlineData(300, "0 80|80 40|120 180")]         // the flexible child gets the remaining width
-    public void HorizontalLayoutGroup_distributes_its_width_by_min_preferred_and_flexible_sizes(float width, string expected)
+    public void HorizontalLayoutGroup_distributes_its_width_by_min_preferred_and_flexible_sizes(
+        float width,
+        string expected)
     {
         using var play = new Play();
         var row = New("Row", null, width, 50);
@@ -118,7 +121,10 @@ public sealed class LayoutTests
         using var play = new Play();
         var row = New("Row", null, 300, 50);
         var group = row.Object.Add<HorizontalLayoutGroup>();
-        (group.Padding, group.Spacing, group.ChildAlignment, group.ReverseArrangement) = (new(10, 30, 0, 0), 5, Alignment.MiddleRight, true);
+        group.Padding = new(10, 30, 0, 0);
+        group.Spacing = 5;
+        group.ChildAlignment = Alignment.MiddleRight;
+        group.ReverseArrangement = true;
         var (first, hidden, free, last) = (New("First", row), New("Hidden", row), New("Free", row), New("Last", row));
         Element(first, preferred: 50);
         Element(hidden, preferred: 50);
@@ -174,16 +180,25 @@ public sealed class LayoutTests
     [InlineData(GridConstraint.Flexible, 0, 2, 3)]
     [InlineData(GridConstraint.FixedColumnCount, 4, 4, 2)]
     [InlineData(GridConstraint.FixedRowCount, 1, 5, 1)]
-    public void GridLayoutGroup_has_as_many_columns_as_fit_or_as_are_set(GridConstraint constraint, int count, int columns, int rows)
+    public void GridLayoutGroup_has_as_many_columns_as_fit_or_as_are_set(
+        GridConstraint constraint,
+        int count,
+        int columns,
+        int rows)
     {
         using var play = new Play();
         var grid = New("Grid", null, 115, 300);
         var group = grid.Object.Add<GridLayoutGroup>();
-        (group.CellSize, group.Spacing, group.Constraint, group.ConstraintCount) = (new(50, 40), new(10, 5), constraint, count);
+        group.CellSize = new(50, 40);
+        group.Spacing = new(10, 5);
+        group.Constraint = constraint;
+        group.ConstraintCount = count;
         for (int i = 0; i < 5; i++) New("Cell", grid);
         play.Step();
         var positions = grid.Children.Cast<LayoutRect>().Select(cell => cell.AnchoredPosition).ToArray();
-        Assert.Equal((columns, rows), (positions.Select(p => p.X).Distinct().Count(), positions.Select(p => p.Y).Distinct().Count()));
+        int columnCount = positions.Select(p => p.X).Distinct().Count();
+        int rowCount = positions.Select(p => p.Y).Distinct().Count();
+        Assert.Equal((columns, rows), (columnCount, rowCount));
         Assert.Equal(rows * 40 + (rows - 1) * 5, Layout.SizesOf(grid, 1).Preferred);
     }
 

@@ -10,7 +10,8 @@ public sealed class SeveralFingersTests : IDisposable
 
     public SeveralFingersTests()
     {
-        foreach (var (name, x) in ((string, float)[])[("First", 100), ("Second", 300)]) _ui.New<Button>(name, x, 100, 100, 100).Click.Add(() => _clicked.Add(name));
+        foreach (var (name, x) in ((string, float)[])[("First", 100), ("Second", 300)])
+            _ui.New<Button>(name, x, 100, 100, 100).Click.Add(() => _clicked.Add(name));
     }
 
     public void Dispose() => _ui.Dispose();
@@ -24,7 +25,8 @@ public sealed class SeveralFingersTests : IDisposable
     private void Lift(int finger)
     {
         Input.Devices.EndTouch(finger);
-        _ui.Play.Step(2);                                   // a tap beside a resting finger is reported when it is over, and takes another frame
+        // A tap beside a resting finger is reported when it is over, and takes another frame.
+        _ui.Play.Step(2);
     }
 
     public static TheoryData<string, Vector2, float> RestingPlaces => new()
@@ -36,7 +38,10 @@ public sealed class SeveralFingersTests : IDisposable
     };
 
     [Theory, MemberData(nameof(RestingPlaces))]
-    public void Finger_that_rests_on_the_screen_neither_prevents_a_tap_nor_adds_another(string place, Vector2 position, float seconds)
+    public void Finger_that_rests_on_the_screen_neither_prevents_a_tap_nor_adds_another(
+        string place,
+        Vector2 position,
+        float seconds)
     {
         Press(1, position, seconds);
         Press(2, s_onFirst);
@@ -87,7 +92,8 @@ public sealed class SeveralFingersTests : IDisposable
             Lift(1);
             _ui.Play.StepFor(0.1f);
         }
-        Assert.InRange(_clicked.Count, 5, 6);                // the second tap follows so soon that it may only continue the slow one
+        // The second tap follows so soon that it may only continue the slow one.
+        Assert.InRange(_clicked.Count, 5, 6);
     }
 
     [Fact]
@@ -137,7 +143,9 @@ public sealed class SeveralFingersTests : IDisposable
     {
         _ui.System.DragThreshold = 40;                       // small children don't hold a finger still
         var list = _ui.New<ScrollRect>("List", 500, 0, 300, 700);
-        (list.Content, list.Horizontal, list.Movement) = (_ui.New<Image>("Rows", 0, 0, 300, 9000, list.Transform).Rect, false, ScrollMovement.Unrestricted);
+        list.Content = _ui.New<Image>("Rows", 0, 0, 300, 9000, list.Transform).Rect;
+        list.Horizontal = false;
+        list.Movement = ScrollMovement.Unrestricted;
         _ui.New<Button>("Row", 0, 0, 300, 9000, list.Content).Click.Add(() => _clicked.Add("Row"));
         return list;
     }
@@ -174,7 +182,10 @@ public sealed class SeveralFingersTests : IDisposable
     /// <param name="speed">Pixels per frame.</param>
     /// <param name="speedAfter">The same after the finger has landed again.</param>
     [Theory, InlineData(3, 8, 8), InlineData(15, 25, 25), InlineData(15, 25, 0), InlineData(27, 8, 8)]
-    public void Finger_that_skips_scrolls_a_list_as_far_as_usual_and_clicks_nothing(int firstMissingFrame, int speed, int speedAfter)
+    public void Finger_that_skips_scrolls_a_list_as_far_as_usual_and_clicks_nothing(
+        int firstMissingFrame,
+        int speed,
+        int speedAfter)
     {
         var list = NewList();
         float start = list.Content!.AnchoredPosition.Y;
@@ -235,7 +246,10 @@ public sealed class SeveralFingersTests : IDisposable
     public void List_follows_the_finger_that_moves()
     {
         var list = _ui.New<ScrollRect>("List", 500, 0, 300, 700);
-        (list.Content, list.Horizontal, list.Movement, list.Inertia) = (_ui.New<Image>("Rows", 0, 0, 300, 9000, list.Transform).Rect, false, ScrollMovement.Unrestricted, false);
+        list.Content = _ui.New<Image>("Rows", 0, 0, 300, 9000, list.Transform).Rect;
+        list.Horizontal = false;
+        list.Movement = ScrollMovement.Unrestricted;
+        list.Inertia = false;
         Vector2[] fingers = [new(550, 100), new(650, 100)];
         Move(0, 1, 20);                                     // both fingers grab the list
         AssertScrolled(100, () => Move(0, 1, 100));
@@ -252,7 +266,11 @@ public sealed class SeveralFingersTests : IDisposable
         {
             for (int i = 0; i < 10; i++)
             {
-                for (int finger = from; finger <= to; finger++) Input.Devices.Touches[finger] = fingers[finger] += new Vector2(0, distance / 10);
+                for (int finger = from; finger <= to; finger++)
+                {
+                    fingers[finger] += new Vector2(0, distance / 10);
+                    Input.Devices.Touches[finger] = fingers[finger];
+                }
                 _ui.Play.Step();
             }
         }

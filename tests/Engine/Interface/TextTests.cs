@@ -2,14 +2,17 @@ namespace Engine.Tests;
 
 public sealed class TextTests
 {
-    private static TextSettings Settings(float width = 300, float height = 200) => new() { Size = 20, Extents = new(width, height) };
+    private static TextSettings Settings(float width = 300, float height = 200) =>
+        new() { Size = 20, Extents = new(width, height) };
 
     private static string[] Lines(string text, TextSettings settings)
     {
         var layout = new TextLayout();
         layout.Generate(text, settings);
         var starts = layout.LineStarts;
-        return [.. Enumerable.Range(0, starts.Count).Select(i => text[starts[i]..(i + 1 < starts.Count ? starts[i + 1] : text.Length)])];
+        return [.. Enumerable.Range(0, starts.Count).Select(i => text[starts[i]..EndOf(i)])];
+
+        int EndOf(int line) => line + 1 < starts.Count ? starts[line + 1] : text.Length;
     }
 
     [Theory]
@@ -31,7 +34,8 @@ public sealed class TextTests
     {
         using var play = new Play();
         string[] words = ["โคมไฟ", "ดับ", "หมด", "แล้ว", "ช่วย", "จุด", "ไฟ", "หน่อย"];
-        foreach (var line in Lines(string.Concat(words), Settings(width: 90))) Assert.Contains(words, word => line.StartsWith(word, StringComparison.Ordinal));
+        foreach (var line in Lines(string.Concat(words), Settings(width: 90)))
+            Assert.Contains(words, word => line.StartsWith(word, StringComparison.Ordinal));
     }
 
     [Fact]
@@ -44,7 +48,8 @@ public sealed class TextTests
         int fitted = layout.FittedSize;
         Assert.InRange(fitted, 16, 40);
         Assert.True(layout.Size.X <= 200 && layout.Size.Y <= 60, layout.Size.ToString());
-        layout.Generate("Will you help me light them?", settings with { BestFit = false, Size = fitted + 1, VerticalOverflow = VerticalOverflow.Overflow });
+        var larger = settings with { BestFit = false, Size = fitted + 1, VerticalOverflow = VerticalOverflow.Overflow };
+        layout.Generate("Will you help me light them?", larger);
         Assert.True(layout.Size.X > 200 || layout.Size.Y > 60, "a larger size fits, too");
 
         layout.Generate("Datenschutzerklärung", settings);       // a long word gets smaller instead of breaking
@@ -77,7 +82,8 @@ public sealed class TextTests
         var into = new VertexList();
         layout.Generate("a<color=red>b<color=#00FF00>c</color>d</color>e", Settings() with { Color = new Color(0, 0, 1, 0.5f) });
         layout.Build(into);
-        Assert.Equal([Color.Blue, Color.Red, Color.Green, Color.Red, Color.Blue], Enumerable.Range(0, 5).Select(letter => ((Color)into[letter * 4].Color).WithAlpha(1)));
+        var colors = Enumerable.Range(0, 5).Select(letter => ((Color)into[letter * 4].Color).WithAlpha(1));
+        Assert.Equal([Color.Blue, Color.Red, Color.Green, Color.Red, Color.Blue], colors);
         Assert.All(into.Vertices.ToArray(), vertex => Assert.InRange(vertex.Color.A, 127, 128));
 
         Assert.Equal(TextLayout.Measure("mm", Settings()).X, TextLayout.Measure("<i>mm</i>", Settings()).X, 3);
@@ -101,7 +107,8 @@ public sealed class TextTests
             var into = new VertexList();
             layout.Generate(letter, Settings() with { Font = font, Size = 40 });
             layout.Build(into);
-            var corners = Enumerable.Range(0, 4).Select(i => into[i].UV * new Vector2(font.Texture.Width, font.Texture.Height)).ToArray();
+            var textureSize = new Vector2(font.Texture.Width, font.Texture.Height);
+            var corners = Enumerable.Range(0, 4).Select(i => into[i].UV * textureSize).ToArray();
             Vector2 low = corners.Aggregate(Vector2.Min), high = corners.Aggregate(Vector2.Max);
             float ink = 0;
             for (int y = (int)low.Y; y < high.Y; y++)
@@ -119,7 +126,8 @@ public sealed class TextTests
         foreach (var alignment in Enum.GetValues<Alignment>())
         {
             into.Clear();
-            layout.Generate("oooo", Settings(300, 200) with { Alignment = alignment, Pivot = new(0.5f, 0.5f), AlignByGeometry = true });
+            var settings = Settings() with { Alignment = alignment, Pivot = new(0.5f, 0.5f), AlignByGeometry = true };
+            layout.Generate("oooo", settings);
             layout.Build(into);
             var factors = alignment.ToFactors();
             float left = into[0].Position.X, right = into[into.Count - 1].Position.X;
@@ -139,7 +147,8 @@ public sealed class TextTests
         {
             sign.CharacterSize = size;
             var coordinates = sign.DrawnMesh!.Uv;
-            sign.Color = sign.Color == Color.White ? Color.Black : Color.White;       // builds the text again, now that all its glyphs are in the atlas
+            // Builds the text again, now that all its glyphs are in the atlas.
+            sign.Color = sign.Color == Color.White ? Color.Black : Color.White;
             Assert.Equal(sign.DrawnMesh!.Uv, coordinates);
         }
 

@@ -3,7 +3,12 @@ namespace Engine.Tests;
 public sealed class NavigationMeshTests
 {
     internal static Vector2[] Square(float x, float z, float width, float depth) =>
-        [new(x - width / 2, z - depth / 2), new(x + width / 2, z - depth / 2), new(x + width / 2, z + depth / 2), new(x - width / 2, z + depth / 2)];
+    [
+        new(x - width / 2, z - depth / 2),
+        new(x + width / 2, z - depth / 2),
+        new(x + width / 2, z + depth / 2),
+        new(x - width / 2, z + depth / 2)
+    ];
 
     internal static NavigationMesh CreateGround(float size, params Vector2[][] obstacles)
     {
@@ -35,7 +40,8 @@ public sealed class NavigationMeshTests
         Assert.True(Navigation.Nearest(new(0, 0, 5), 50, MaskOf("CharacterOnly"), out hit));
         Assert.Equal(5, hit.Point.X, 2e-3f);
         Assert.True(Navigation.Nearest(new(1e6f, 3, -1e6f), float.PositiveInfinity, -1, out hit));
-        Assert.True(new Vector3(9.7f, 0, -9.7f).IsAbout(hit.Point) || Vector3.Distance(new(9.7f, 0, -9.7f), hit.Point) < 0.01f);
+        var corner = new Vector3(9.7f, 0, -9.7f);
+        Assert.True(corner.IsAbout(hit.Point) || Vector3.Distance(corner, hit.Point) < 0.01f);
         Assert.False(Navigation.Nearest(new(float.NaN, 0, 0), float.PositiveInfinity, -1, out _));
 
         Assert.True(Navigation.ClosestEdge(new(3, 0, 0), -1, out hit));
@@ -51,7 +57,11 @@ public sealed class NavigationMeshTests
     public void Navigation_queries_and_paths_fail_without_walkable_ground(float size, float obstacle)
     {
         using var play = new Play();
-        if (size > 0) CreateGround(size, Square(0, 0, obstacle, obstacle)).Outline = size == 2 ? [new(0, 0), new(5, 0), new(9, 0)] : Square(0, 0, size, size);
+        if (size > 0)
+        {
+            var mesh = CreateGround(size, Square(0, 0, obstacle, obstacle));
+            mesh.Outline = size == 2 ? [new(0, 0), new(5, 0), new(9, 0)] : Square(0, 0, size, size);
+        }
         var walker = Objects.New("Walker").Add<Navigator>();
         Assert.False(Navigation.Nearest(Vector3.Zero, float.PositiveInfinity, -1, out _));
         Assert.False(Navigation.ClosestEdge(Vector3.Zero, -1, out _));
@@ -183,20 +193,29 @@ public sealed class NavigationMeshTests
         int pathCount = 0;
         for (int round = 0; round < 12; round++)
         {
-            var mesh = CreateGround(20, [.. Enumerable.Range(0, 6).Select(_ => Square(Dice.Range(-9f, 9f), Dice.Range(-9f, 9f), Dice.Range(0.5f, 4f), Dice.Range(0.5f, 4f)))]);
+            var squares = Enumerable.Range(0, 6).Select(_ =>
+            {
+                float x = Dice.Range(-9f, 9f), z = Dice.Range(-9f, 9f);
+                return Square(x, z, Dice.Range(0.5f, 4f), Dice.Range(0.5f, 4f));
+            });
+            var mesh = CreateGround(20, [.. squares]);
             var obstacles = Enumerable.Range(0, 12).Select(i =>
             {
                 var obstacle = Objects.New("Thing").Add<NavigationObstacle>();
                 obstacle.Shape = i % 2 == 0 ? ObstacleShape.Box : ObstacleShape.Capsule;
                 obstacle.Size = new(Dice.Range(0.3f, 3f), 1, Dice.Range(0.3f, 3f));
-                obstacle.Transform.Place(new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f)), Maths.Rotation(Dice.Range(0f, 360f), Vector3.UnitY));
+                var position = new Vector3(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f));
+                obstacle.Transform.Place(position, Maths.Rotation(Dice.Range(0f, 360f), Vector3.UnitY));
                 return obstacle;
             }).ToArray();
-            var obstaclesWithMatrices = obstacles.Select(obstacle => (obstacle, obstacle.Transform.WorldToLocal)).ToArray();
+            var obstaclesWithMatrices = obstacles
+                .Select(obstacle => (obstacle, obstacle.Transform.WorldToLocal))
+                .ToArray();
             for (int i = 0; i < 60; i++)
             {
                 walker.Transform.Position = new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f));
-                if (!walker.ComputePath(new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f)), path) || path.Corners.Count < 2) continue;
+                var goal = new Vector3(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f));
+                if (!walker.ComputePath(goal, path) || path.Corners.Count < 2) continue;
                 pathCount++;
                 for (int leg = 1; leg < path.Corners.Count; leg++)
                     for (float t = 0; t <= 1; t += 0.02f)
@@ -205,9 +224,11 @@ public sealed class NavigationMeshTests
                         Assert.True(Navigation.Nearest(at, 0.01f, -1, out _), $"round {round}: off the ground at {at}");
                         foreach (var (obstacle, toLocal) in obstaclesWithMatrices)
                         {
-                            var local = Vector3.Transform(at, toLocal);
-                            float gap = obstacle.Shape == ObstacleShape.Capsule ? local.WithoutHeight().Length() - 0.5f
-                                : (Vector2.Max(Vector2.Abs(local.WithoutHeight()) - new Vector2(obstacle.Size.X, obstacle.Size.Z) / 2, Vector2.Zero)).Length();
+                            var local = Vector3.Transform(at, toLocal).WithoutHeight();
+                            var halfSize = new Vector2(obstacle.Size.X, obstacle.Size.Z) / 2;
+                            float gap = obstacle.Shape == ObstacleShape.Capsule
+                                ? local.Length() - 0.5f
+                                : Vector2.Max(Vector2.Abs(local) - halfSize, Vector2.Zero).Length();
                             Assert.True(gap > 0.25f, $"round {round}: {gap} from {obstacle.Shape} at {at}");
                         }
                     }
@@ -227,7 +248,13 @@ public sealed class NavigationMeshTests
     {
         using var play = new Play();
         CreateGround(12);
-        foreach (var (x, z, turn) in (ReadOnlySpan<(float, float, float)>)[(-1.9852351f, 2.2777724f, 201.65187f), (-1.2651296f, 1.6279477f, 0), (-0.7934873f, 2.7889297f, 131.62914f)])
+        (float, float, float)[] places =
+        [
+            (-1.9852351f, 2.2777724f, 201.65187f),
+            (-1.2651296f, 1.6279477f, 0),
+            (-0.7934873f, 2.7889297f, 131.62914f)
+        ];
+        foreach (var (x, z, turn) in places)
         {
             var crate = Objects.New("Crate").Add<NavigationObstacle>();
             crate.Size = new(0.62f, 1, 0.62f);
@@ -238,7 +265,8 @@ public sealed class NavigationMeshTests
         var path = new NavigationPath();
         for (int side = 0; side < 360; side += 10)
         {
-            Assert.True(walker.ComputePath(Vector3.Transform(Vector3.UnitZ * 5, Maths.Rotation(side, Vector3.UnitY)), path));
+            var goal = Vector3.Transform(Vector3.UnitZ * 5, Maths.Rotation(side, Vector3.UnitY));
+            Assert.True(walker.ComputePath(goal, path));
             Assert.True(path.Corners.Count > 1, $"there is no path towards {side}°");
         }
     }
@@ -262,7 +290,9 @@ public sealed class NavigationMeshTests
             var obstacles = Enumerable.Range(0, 12).Select(i =>
             {
                 var obstacle = Objects.New("Crate").Add<NavigationObstacle>();
-                obstacle.Transform.Place(Vector3.Transform(new(i / 3 * 1.9f - 2.85f, 0, 0), row) + new Vector3(Offset(), 0, Offset()), Maths.Rotation(turn + Offset() * 50, Vector3.UnitY));
+                var place = Vector3.Transform(new(i / 3 * 1.9f - 2.85f, 0, 0), row);
+                var offset = new Vector3(Offset(), 0, Offset());
+                obstacle.Transform.Place(place + offset, Maths.Rotation(turn + Offset() * 50, Vector3.UnitY));
                 return obstacle;
             }).ToArray();
             var routes = Enumerable.Range(0, 15).Select(_ => (From: RandomPoint(-1), To: RandomPoint(1))).ToArray();
@@ -272,7 +302,8 @@ public sealed class NavigationMeshTests
             foreach (var obstacle in obstacles) Objects.DestroyNow(obstacle.Object);
 
             float Offset() => Dice.Range(-maxOffset, maxOffset);
-            Vector3 RandomPoint(int side) => Vector3.Transform(new(Dice.Range(-3.5f, 3.5f), 0, side * Dice.Range(1f, 3f)), row);
+            Vector3 RandomPoint(int side) =>
+                Vector3.Transform(new(Dice.Range(-3.5f, 3.5f), 0, side * Dice.Range(1f, 3f)), row);
         }
 
         float PathLength((Vector3 From, Vector3 To) route)

@@ -117,7 +117,8 @@ public sealed class NavigatorTests
         play.Step(5);
         Assert.Equal(seat, walker.Transform.Position);
 
-        walker.Enabled = true;                              // code may enable the navigator for a moment, only to compute a path
+        // Code may enable the navigator for a moment, only to compute a path.
+        walker.Enabled = true;
         Assert.False(walker.IsOnMesh);
         Assert.Equal(float.PositiveInfinity, walker.RemainingDistance);
         Assert.False(walker.ComputePath(new(1, 0, 0), new NavigationPath()));
@@ -188,7 +189,11 @@ public sealed class NavigatorTests
     [InlineData("people", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
     [InlineData("people", 9.65f, 0.8f, 315)]
     [InlineData("a fence", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
-    public void Enclosed_walker_pushes_through_props_and_characters_but_not_through_a_fence(string kind, float corner, float distance, params int[] sides)
+    public void Enclosed_walker_pushes_through_props_and_characters_but_not_through_a_fence(
+        string kind,
+        float corner,
+        float distance,
+        params int[] sides)
     {
         using var play = new Play();
         NavigationMeshTests.CreateGround(20);
@@ -283,7 +288,11 @@ public sealed class NavigatorTests
     /// lower priority number) may brush past the head or tail, because the player is waiting for this walker to arrive.
     /// </summary>
     [Theory, InlineData(true, 50, 0.5f, 1), InlineData(false, 50, 0.5f, 1), InlineData(true, 10, 0, 0.45f)]
-    public void Walker_avoids_the_heads_and_tails_of_standing_characters(bool isNavigator, int priority, float nearest, float farthest)
+    public void Walker_avoids_the_heads_and_tails_of_standing_characters(
+        bool isNavigator,
+        int priority,
+        float nearest,
+        float farthest)
     {
         using var play = new Play();
         NavigationMeshTests.CreateGround(30);
@@ -374,7 +383,8 @@ public sealed class NavigatorTests
             Objects.New("Crate").Add<NavigationObstacle>().Transform.Position = new(6, 0, -4);
             var (walker, position) = (Walker(new(-9, 0, -9)), new Vector3(x, 0, z));
             walker.Length = BodyLength;
-            Assert.Equal(hasSpace, walker.HasSpaceAt(position, position + Vector3.Transform(Vector3.UnitZ, Maths.Rotation(heading, Vector3.UnitY))));
+            var direction = Vector3.Transform(Vector3.UnitZ, Maths.Rotation(heading, Vector3.UnitY));
+            Assert.Equal(hasSpace, walker.HasSpaceAt(position, position + direction));
         }
     }
 
@@ -435,7 +445,8 @@ public sealed class NavigatorTests
         AddStandingCharacter(Vector3.Zero, 0, isNavigator: false);
         var walker = Walker(new(0.9f, 0, 0), heading: -5);
         walker.Length = BodyLength;
-        while (walker.TurnTo(walker.Transform.Position + Vector3.Transform(Vector3.UnitZ, Maths.Rotation(goal, Vector3.UnitY)), 5)) play.Step();
+        var direction = Vector3.Transform(Vector3.UnitZ, Maths.Rotation(goal, Vector3.UnitY));
+        while (walker.TurnTo(walker.Transform.Position + direction, 5)) play.Step();
         Assert.False(walker.OverlapsCharacter);
         var ahead = walker.Transform.Forward;
         Assert.InRange(MathF.Atan2(ahead.X, ahead.Z) * Maths.ToDegrees, min - 0.1f, max + 0.1f);
@@ -475,7 +486,8 @@ public sealed class NavigatorTests
         {
             var before = walker.Transform.Position;
             play.Step();
-            Assert.InRange(walker.Velocity.Length(), Vector3.Distance(before, walker.Transform.Position) / Clock.Delta - 0.15f, 3);
+            float speed = Vector3.Distance(before, walker.Transform.Position) / Clock.Delta;
+            Assert.InRange(walker.Velocity.Length(), speed - 0.15f, 3);
         }
         walker.ClearPath();
         // The walker stops so close to the other character that it is still pushed away.
@@ -489,7 +501,11 @@ public sealed class NavigatorTests
     {
         using var play = new Play();
         NavigationMeshTests.CreateGround(30);
-        var walkers = Enumerable.Range(0, 6).Select(i => Walker(Vector3.Transform(new Vector3(0, 0, 5 + i), Maths.Rotation(i * 60, Vector3.UnitY)))).ToArray();
+        var walkers = Enumerable.Range(0, 6).Select(i =>
+        {
+            var position = Vector3.Transform(new Vector3(0, 0, 5 + i), Maths.Rotation(i * 60, Vector3.UnitY));
+            return Walker(position);
+        }).ToArray();
         foreach (var walker in walkers) walker.Destination = new(0.1f, 0, 0.1f);
         play.StepUntil(() => !walkers.Any(walker => walker.HasPath), seconds: 9);
         foreach (var walker in walkers) Assert.InRange(walker.Transform.Position.Length(), 0, 2);
@@ -501,7 +517,13 @@ public sealed class NavigatorTests
     {
         using var play = new Play();
         Dice.Seed(1);
-        Vector2[][] obstacles = [NavigationMeshTests.Square(0, 0, 3, 3), NavigationMeshTests.Square(-5, 3, 2, 1), NavigationMeshTests.Square(5, -4, 1, 3), NavigationMeshTests.Square(3, 6, 2, 2)];
+        Vector2[][] obstacles =
+        [
+            NavigationMeshTests.Square(0, 0, 3, 3),
+            NavigationMeshTests.Square(-5, 3, 2, 1),
+            NavigationMeshTests.Square(5, -4, 1, 3),
+            NavigationMeshTests.Square(3, 6, 2, 2)
+        ];
         NavigationMeshTests.CreateGround(30, obstacles);
         var bench = Objects.New("Bench").Add<NavigationObstacle>();
         bench.Transform.Position = new(-4, 0, -5);
@@ -528,13 +550,23 @@ public sealed class NavigatorTests
             for (int i = 0; i < 20; i++)
             {
                 var at = walkers[i].Transform.Position;
-                foreach (var obstacle in obstacles) Assert.False(at.X > obstacle[0].X - 0.25f && at.X < obstacle[2].X + 0.25f && at.Z > obstacle[0].Y - 0.25f && at.Z < obstacle[2].Y + 0.25f
-                    && Vector2.Distance(Vector2.Clamp(at.WithoutHeight(), obstacle[0], obstacle[2]), at.WithoutHeight()) < 0.28f, $"in an obstacle at {at}");
-                Assert.True(Vector2.Distance(Vector2.Clamp(at.WithoutHeight(), new(-5, -5.5f), new(-3, -4.5f)), at.WithoutHeight()) > 0.25f, $"in the bench at {at}");
-                Assert.True(Vector2.Distance(at.WithoutHeight(), new(4, 2)) > 0.58f, "inside the standing character");
-                standingTimes[i] = walkers[i].HasPath && walkers[i].Velocity.Length() < 0.2f ? standingTimes[i] + delta : 0;
+                var onGround = at.WithoutHeight();
+                foreach (var obstacle in obstacles)
+                {
+                    Vector2 min = obstacle[0], max = obstacle[2];
+                    bool isNearInX = at.X > min.X - 0.25f && at.X < max.X + 0.25f;
+                    bool isNearInZ = at.Z > min.Y - 0.25f && at.Z < max.Y + 0.25f;
+                    bool isNear = Vector2.Distance(Vector2.Clamp(onGround, min, max), onGround) < 0.28f;
+                    Assert.False(isNearInX && isNearInZ && isNear, $"in an obstacle at {at}");
+                }
+                var nearestOfBench = Vector2.Clamp(onGround, new(-5, -5.5f), new(-3, -4.5f));
+                Assert.True(Vector2.Distance(nearestOfBench, onGround) > 0.25f, $"in the bench at {at}");
+                Assert.True(Vector2.Distance(onGround, new(4, 2)) > 0.58f, "inside the standing character");
+                bool isStanding = walkers[i].HasPath && walkers[i].Velocity.Length() < 0.2f;
+                standingTimes[i] = isStanding ? standingTimes[i] + delta : 0;
                 longest = Math.Max(longest, standingTimes[i]);
-                for (int j = 0; j < i; j++) closest = Math.Min(closest, Vector3.Distance(at, walkers[j].Transform.Position));
+                for (int j = 0; j < i; j++)
+                    closest = Math.Min(closest, Vector3.Distance(at, walkers[j].Transform.Position));
             }
         }
         Assert.DoesNotContain(walkers, walker => walker.HasPath);

@@ -75,7 +75,8 @@ public sealed class ObjectLifecycleTests
         var copy = Objects.Copy(desk);
         Assert.Null(copy.Friend);
         Assert.Same(copy, Assert.Single(copy.Transform.Children).Object.Get<Recorder>()!.Friend);
-        Assert.Single(Objects.Copy(mark).Transform.Children);          // KeepOutOfCopies does not prevent copying the object itself
+        // KeepOutOfCopies does not prevent copying the object itself.
+        Assert.Single(Objects.Copy(mark).Transform.Children);
 
         added.Friend = page;
         Assert.Same(page, Objects.Copy(added).Friend);
@@ -107,7 +108,9 @@ public sealed class ObjectLifecycleTests
         using var play = new Play();
         var parent = Objects.New("Parent");
         parent.SetActive(false);
-        var children = Enumerable.Range(0, 4).Select(i => Objects.New(i.ToString(), parent.Transform).Add<Recorder>()).ToArray();
+        var children = Enumerable.Range(0, 4)
+            .Select(i => Objects.New(i.ToString(), parent.Transform).Add<Recorder>())
+            .ToArray();
         var part = children[2].Object.Add<Recorder>();
         children[0].Handler = name => Objects.DestroyNow(name == "wake" ? children[0].Object : null);
         children[2].Handler = name =>
@@ -138,8 +141,14 @@ public sealed class ObjectLifecycleTests
         _ = transform.Position;
         Objects.DestroyNow(gone.Object);
         var other = Objects.New("Other").Transform;
-        foreach (var use in (Action[])[() => _ = transform.Position, () => gone.Object.SetActive(false), () => gone.StartTask(Array.Empty<int>().GetEnumerator()), () => other.SetParent(transform)])
-            Assert.Throws<MissingObjectException>(use);
+        Action[] uses =
+        [
+            () => _ = transform.Position,
+            () => gone.Object.SetActive(false),
+            () => gone.StartTask(Array.Empty<int>().GetEnumerator()),
+            () => other.SetParent(transform)
+        ];
+        foreach (var use in uses) Assert.Throws<MissingObjectException>(use);
         Assert.Equal("Other does not have a Recorder.", Assert.Throws<MissingComponentException>(() => other.Object.Need<Recorder>()).Message);
     }
 

@@ -5,7 +5,8 @@ public sealed class SceneTests : IDisposable
     private sealed class Resident : Component
     {
         public static readonly List<string> Events = [];
-        protected override void OnWake() => Events.Add($"{Object.Scene!.Name} wakes, {Objects.FindActive<Resident>().Length} there, {Scene.Active.Name}");
+        protected override void OnWake() =>
+            Events.Add($"{Object.Scene!.Name} wakes, {Objects.FindActive<Resident>().Length} there, {Scene.Active.Name}");
         protected override void OnStart() => Events.Add($"{Object.Scene!.Name} starts");
         protected override void OnDestroyed() => Events.Add($"{Object.Scene!.Name} ends, {Object.Scene.IsLoaded}");
     }

@@ -50,7 +50,8 @@ public sealed class BodyTests
         play.StepFor(0.5f);
         ball.JumpTo(ball.Position, 1, 1, 1);
         play.StepFor(0.5f);
-        Assert.True(Physics.Raycast(new(ball.VisualPosition - Vector3.UnitZ, Vector3.UnitZ), out var hit) && hit.Transform == ball);
+        var ray = new Ray(ball.VisualPosition - Vector3.UnitZ, Vector3.UnitZ);
+        Assert.True(Physics.Raycast(ray, out var hit) && hit.Transform == ball);
         play.StepFor(1);
         Assert.False(Physics.Raycast(new(new(0, 1.25f, -1), Vector3.UnitZ), out _));
     }
@@ -130,7 +131,8 @@ public sealed class BodyTests
 
         void Walk(Transform walker, Vector3 to)
         {
-            for (; walker.Position != to; play.Step()) walker.Position = Maths.MoveTowards(walker.Position, to, 1 / 60f);
+            for (; walker.Position != to; play.Step())
+                walker.Position = Maths.MoveTowards(walker.Position, to, 1 / 60f);
         }
     }
 
@@ -183,7 +185,12 @@ public sealed class BodyTests
             return crate;
         }).ToArray();
         play.StepFor(4);
-        for (int i = 0; i < 4; i++) Assert.True((crates[i].Transform.Position - new Vector3(0, 0.5f + i, 0)).Length() < 0.05f, $"crate {i}: {crates[i].Transform.Position}");
+        for (int i = 0; i < 4; i++)
+        {
+            var position = crates[i].Transform.Position;
+            float distance = (position - new Vector3(0, 0.5f + i, 0)).Length();
+            Assert.True(distance < 0.05f, $"crate {i}: {position}");
+        }
 
         Objects.Destroy(crates[0]);
         play.StepFor(2);
@@ -358,7 +365,8 @@ public sealed class BodyTests
             links.Add(link);
         }
         play.StepFor(2);
-        for (int i = 0; i < links.Count; i++) Assert.True(Vector3.Distance(new(0, -i * 0.5f, 0), links[i].Transform.Position) < 0.03f);
+        for (int i = 0; i < links.Count; i++)
+            Assert.True(Vector3.Distance(new(0, -i * 0.5f, 0), links[i].Transform.Position) < 0.03f);
     }
 
     [Fact]
@@ -399,7 +407,8 @@ public sealed class BodyTests
         play.StepFor(1);
         Assert.Equal(5, ball.Transform.Position.Y);
         Clock.TimeScale = 1;
-        play.Step(1, delta: 10);                            // after a hitch the simulation continues without catching up
+        // After a hitch the simulation continues without catching up.
+        play.Step(1, delta: 10);
         Assert.InRange(ball.Transform.Position.Y, 4.9f, 4.99f);
     }
 }

@@ -13,7 +13,8 @@ public sealed class GroundTests
                 float atX = (x - cells / 2) * cell, atZ = (z - cells / 2) * cell;
                 int i = z * (cells + 1) + x;
                 points[i] = new(atX, height(atX, atZ), atZ);
-                if (x < cells && z < cells) corners.AddRange([i, i + cells + 1, i + 1, i + 1, i + cells + 1, i + cells + 2]);
+                int below = i + cells + 1;
+                if (x < cells && z < cells) corners.AddRange([i, below, i + 1, i + 1, below, below + 1]);
             }
         var terrain = Objects.New("Land").Add<MeshCollider>();
         terrain.Mesh = new Mesh { Vertices = points, Triangles = [.. corners] };
@@ -79,7 +80,11 @@ public sealed class GroundTests
     {
         using var play = new Play();
         CreateTerrain((_, _) => 0);
-        Objects.New("Fence").Add<MeshCollider>().Mesh = new Mesh { Vertices = [new(0, 0, -9), new(0, 2, -9), new(0, 2, 9), new(0, 0, 9)], Triangles = [0, 1, 2, 0, 2, 3] };
+        Objects.New("Fence").Add<MeshCollider>().Mesh = new Mesh
+        {
+            Vertices = [new(0, 0, -9), new(0, 2, -9), new(0, 2, 9), new(0, 0, 9)],
+            Triangles = [0, 1, 2, 0, 2, 3]
+        };
         var ball = CreateBody<SphereCollider>(new(-0.3f, 0.2f, -5));
         ball.Get<SphereCollider>()!.Radius = 0.2f;
         play.StepFor(0.5f);
@@ -96,7 +101,10 @@ public sealed class GroundTests
     public void Crates_lie_level_on_an_uneven_pavement_and_soon_come_to_rest()
     {
         using var play = new Play();
-        CreateTerrain((x, z) => ((int)MathF.Round(x * 10) * 7 + (int)MathF.Round(z * 10) * 5) % 3 * 0.015f, cells: 60, cell: 0.1f);
+        CreateTerrain(
+            (x, z) => ((int)MathF.Round(x * 10) * 7 + (int)MathF.Round(z * 10) * 5) % 3 * 0.015f,
+            cells: 60,
+            cell: 0.1f);
         var crates = Enumerable.Range(0, 9).Select(i =>
         {
             var crate = CreateBody<BoxCollider>(new(i % 3 * 1.5f - 1.45f, 0.6f, i / 3 * 1.5f - 1.55f));
@@ -145,11 +153,19 @@ public sealed class GroundTests
         CreateTerrain((_, _) => 0);
         var o = Objects.New("Wedge");
         o.Transform.Position = new(0, 1, 0);
-        o.Add<MeshCollider>().Mesh = new Mesh { Vertices = [new(0, 0, 0), new(1, 0, 0), new(0, 0, 1), new(1, 0, 1), new(0, 0.3f, 0), new(0, 0.3f, 1)], Triangles = [0, 1, 2] };
+        o.Add<MeshCollider>().Mesh = new Mesh
+        {
+            Vertices = [new(0, 0, 0), new(1, 0, 0), new(0, 0, 1), new(1, 0, 1), new(0, 0.3f, 0), new(0, 0.3f, 1)],
+            Triangles = [0, 1, 2]
+        };
         o.Add<Rigidbody>();
         var flat = Objects.New("Card");
         flat.Transform.Position = new(4, 1, 0);
-        flat.Add<MeshCollider>().Mesh = new Mesh { Vertices = [new(0, 0, 0), new(1, 0, 0), new(0, 0, 1)], Triangles = [0, 1, 2] };
+        flat.Add<MeshCollider>().Mesh = new Mesh
+        {
+            Vertices = [new(0, 0, 0), new(1, 0, 0), new(0, 0, 1)],
+            Triangles = [0, 1, 2]
+        };
         flat.Add<Rigidbody>();
         Objects.New("Empty").Add<MeshCollider>().Convex = true;
         play.StepFor(3);
@@ -169,7 +185,11 @@ public sealed class GroundTests
         Assert.InRange(collider.Bounds.Size.X, 5, 20);
         int found = 0;
         for (int i = 0; i < 100; i++)
-            if (Physics.Raycast(new Ray(collider.Bounds.Center + new Vector3(i % 10 - 4.5f, 250, i / 10 - 4.5f), -Vector3.UnitY), out var hit, 500) && Math.Abs(hit.Point.Y) < 1) found++;
+        {
+            var offset = new Vector3(i % 10 - 4.5f, 250, i / 10 - 4.5f);
+            var ray = new Ray(collider.Bounds.Center + offset, -Vector3.UnitY);
+            if (Physics.Raycast(ray, out var hit, 500) && Math.Abs(hit.Point.Y) < 1) found++;
+        }
         Assert.Equal(100, found);
     }
 
@@ -190,7 +210,8 @@ public sealed class GroundTests
         for (int i = 0; i < 300; i++)
         {
             ball.Radius = Dice.Range(0.05f, 2);
-            ball.Transform.Position = terrain.Transform.ToWorld(new(Dice.Range(-12f, 12f), Dice.Range(-2f, 3f), Dice.Range(-12f, 12f)));
+            var position = new Vector3(Dice.Range(-12f, 12f), Dice.Range(-2f, 3f), Dice.Range(-12f, 12f));
+            ball.Transform.Position = terrain.Transform.ToWorld(position);
             ball.Enabled = true;
             bool touches = Physics.AreOverlapping(terrain, ball);
             ball.Enabled = false;

@@ -138,7 +138,8 @@ public sealed class QueryTests
             for (float up = -0.19f; up < 0.2f; up += 0.038f)
             {
                 var through = camera.ToWorld(new(across, up, 0.3f));
-                Assert.True(Physics.Raycast(new Ray(camera.Position, through - camera.Position), out var hit), $"missed at {across}, {up}");
+                var ray = new Ray(camera.Position, through - camera.Position);
+                Assert.True(Physics.Raycast(ray, out var hit), $"missed at {across}, {up}");
                 Assert.True(Physics.Raycast(new Ray(through, through - camera.Position), out _), $"missed from the near plane at {across}, {up}");
                 Assert.InRange(hit.Distance, 0.299f, 0.5f);
             }
@@ -164,7 +165,8 @@ public sealed class QueryTests
         var down = new Ray(new(0, 5, 0), -Vector3.UnitY);
         Assert.Equal(isThere, Physics.Raycast(down, out _));
         Assert.Equal(isThere, Physics.AnyInSphere(Vector3.Zero, 1));
-        Assert.Equal(isThere, Physics.BoxSweepAll(new(0, 5, 0), Vector3.Zero, Quaternion.Identity, -Vector3.UnitY, 10).Length > 0);
+        var hits = Physics.BoxSweepAll(new(0, 5, 0), Vector3.Zero, Quaternion.Identity, -Vector3.UnitY, 10);
+        Assert.Equal(isThere, hits.Length > 0);
         play.Step(3);
     }
 
@@ -177,7 +179,8 @@ public sealed class QueryTests
         var half = new Vector3(0.5f, 0.1f, 0.1f);
 
         Assert.Equal("Sofa Ground", Names(Physics.BoxSweepAll(new(1.2f, 5, 0), half, Quaternion.Identity, -Vector3.UnitY, 500)));
-        Assert.Equal("Ground", Names(Physics.BoxSweepAll(new(1.2f, 5, 0), half, Maths.Rotation(90, Vector3.UnitY), -Vector3.UnitY, 500)));
+        var turn = Maths.Rotation(90, Vector3.UnitY);
+        Assert.Equal("Ground", Names(Physics.BoxSweepAll(new(1.2f, 5, 0), half, turn, -Vector3.UnitY, 500)));
         var hits = new Hit[16];
         Assert.Equal(1, Physics.CapsuleSweepAll(new(0, 1.5f, -5), new(0, 0.5f, -5), 0.3f, Vector3.UnitZ, 20, -1, hits));
         Assert.Equal(4.2f, hits[0].Distance, 3);
@@ -196,7 +199,8 @@ public sealed class QueryTests
     public void Flat_colliders_are_found_under_a_point_and_receive_trigger_events()
     {
         using var play = new Play();
-        var hook = Make<PolygonCollider2D>("Hook", Vector3.Zero, polygon => polygon.Points = [new(0, 0), new(4, 0), new(4, 4), new(3, 4), new(3, 1), new(0, 1)]);
+        Vector2[] points = [new(0, 0), new(4, 0), new(4, 4), new(3, 4), new(3, 1), new(0, 1)];
+        var hook = Make<PolygonCollider2D>("Hook", Vector3.Zero, polygon => polygon.Points = points);
         var coin = Make<CircleCollider2D>("Coin", new(1, 3, 7), circle => (circle.Radius, circle.IsTrigger) = (0.5f, true));
         var recorder = coin.Object.Add<ContactRecorder>();
         Assert.Equal("Hook", Assert.Single(Physics2D.OverlapPoint(new(3.5f, 3))).Name);

@@ -64,7 +64,8 @@ public sealed class CameraViewTests : IDisposable
         Assert.Equal([high, low], Camera.All);
         Assert.Equal(low, Camera.Main);
         high.IsMain = true;
-        Assert.Equal(low, Camera.Main);                     // both cameras have IsMain set, and "low" draws over "high" because of its greater depth
+        // Both cameras have IsMain set, and "low" draws over "high" because of its greater depth.
+        Assert.Equal(low, Camera.Main);
         high.IsMain = false;
         low.Enabled = false;
         Assert.Null(Camera.Main);

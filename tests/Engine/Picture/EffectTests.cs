@@ -74,7 +74,10 @@ public sealed class EffectTests : IDisposable
     public void Looping_effect_emits_each_burst_once_per_cycle(float startDelay)
     {
         var sparkles = Make();
-        (sparkles.Rate, sparkles.Duration, sparkles.StartDelay, sparkles.StartLifetime) = (0, 0.99f, startDelay, new(100));
+        sparkles.Rate = 0;
+        sparkles.Duration = 0.99f;
+        sparkles.StartDelay = startDelay;
+        sparkles.StartLifetime = new(100);
         sparkles.Bursts = [new() { Time = 0, Count = 5 }, new() { Time = 0.5f, Count = 7 }];
         sparkles.Simulate(startDelay + 3.8f);
         Assert.Equal(4 * 12, sparkles.Count);
@@ -149,7 +152,8 @@ public sealed class EffectTests : IDisposable
         for (int i = 0; i < mesh.PartEnds[0]; i += 3)
         {
             var corners = mesh.Triangles[i..(i + 3)];
-            bool isInGap = corners.Any(corner => mesh.Vertices[corner].X < 2) && corners.Any(corner => mesh.Vertices[corner].X > 4);
+            bool beginsBeforeGap = corners.Any(corner => mesh.Vertices[corner].X < 2);
+            bool isInGap = beginsBeforeGap && corners.Any(corner => mesh.Vertices[corner].X > 4);
             if (isInGap) Assert.All(corners, corner => Assert.Equal(0, mesh.Uv2[corner].X, 0.0001f));
         }
     }
@@ -174,7 +178,13 @@ public sealed class EffectTests : IDisposable
     {
         var probe = Objects.New("Probe").Transform;
         using var group = new CullingGroup();
-        BoundingSphere[] spheres = [new(new(5, 0, 0), 1), new(new(12, 0, 0), 1), new(new(12, 0, 0), 3), new(new(50, 0, 0), 1)];
+        BoundingSphere[] spheres =
+        [
+            new(new(5, 0, 0), 1),
+            new(new(12, 0, 0), 1),
+            new(new(12, 0, 0), 3),
+            new(new(50, 0, 0), 1)
+        ];
         group.SetSpheres(spheres, 4);
         group.SetDistances(10, 20);
         group.SetReference(probe);
@@ -184,7 +194,8 @@ public sealed class EffectTests : IDisposable
         Assert.Equal(1, group.Indices(2, found));
         Assert.Equal(3, found[0]);
         probe.Position = new(50, 0, 0);
-        spheres[0] = new(new(51, 0, 0), 1);                 // the group refers to the caller's array, so this change takes effect
+        // The group refers to the caller's array, so this change takes effect.
+        spheres[0] = new(new(51, 0, 0), 1);
         Assert.Equal(2, group.Indices(0, found));
         Assert.Equal([0, 3], found[..2]);
     }

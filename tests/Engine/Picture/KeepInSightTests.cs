@@ -24,7 +24,13 @@ public sealed class KeepInSightTests : IDisposable
             Vector3 normal = default, across = default;
             normal[face / 2] = across[(face / 2 + 1) % 3] = face % 2 * 2 - 1;
             var along = Vector3.Cross(normal, across);
-            for (int corner = 0; corner < 4; corner++) mesh.Vertices[face * 4 + corner] = (normal + (corner is 0 or 3 ? -across : across) + (corner < 2 ? -along : along)) * size / 2 + new Vector3(0, size.Y / 2, 0);
+            var center = new Vector3(0, size.Y / 2, 0);
+            for (int corner = 0; corner < 4; corner++)
+            {
+                var toSide = corner is 0 or 3 ? -across : across;
+                var toEnd = corner < 2 ? -along : along;
+                mesh.Vertices[face * 4 + corner] = (normal + toSide + toEnd) * size / 2 + center;
+            }
             ((int[])[0, 1, 2, 0, 2, 3]).Select(corner => face * 4 + corner).ToArray().CopyTo(mesh.Triangles, face * 6);
         }
         var block = Objects.New("Block", parent);
@@ -47,12 +53,21 @@ public sealed class KeepInSightTests : IDisposable
     [InlineData("wall that ends just beside the target", 2.33f, -1, 4, 2.5f, 0.1f, 1)]
     [InlineData("wall that hides the edge of the target", 2.3f, -1, 4, 2.5f, 0.1f, 0)]
     [InlineData("wall below the line of sight", 0, -4, 4, 2, 0.3f, 1)]
-    public void Object_fades_only_if_it_hides_the_target(string name, float x, float z, float width, float height, float depth, float expectedOpacity, float scale = 1)
+    public void Object_fades_only_if_it_hides_the_target(
+        string name,
+        float x,
+        float z,
+        float width,
+        float height,
+        float depth,
+        float expectedOpacity,
+        float scale = 1)
     {
         var block = NewBlock(new(x, 0, z), new Vector3(width, height, depth) / scale);
         block.Transform.LocalScale = new(scale);
         _play.StepFor(0.4f);
-        Assert.True(Math.Abs(expectedOpacity - _sight.VisibilityOf(block).Opacity) < 0.01f, $"{name}: {_sight.VisibilityOf(block)}");
+        var visibility = _sight.VisibilityOf(block);
+        Assert.True(Math.Abs(expectedOpacity - visibility.Opacity) < 0.01f, $"{name}: {visibility}");
     }
 
     [Theory, InlineData(0.6f, 1), InlineData(0.8f, 0)]

@@ -27,7 +27,9 @@ public sealed class ModelTests : IDisposable
         Assert.Contains(new Vector3(-2, 0, 0), mesh.Vertices);
         Assert.Equal(Vector3.UnitZ, mesh.Normals[0]);
         Assert.Equal(new Color32(128, 0, 255, 255), mesh.Colors[0]);
-        var (a, b, c) = (mesh.Vertices[mesh.Triangles[0]], mesh.Vertices[mesh.Triangles[1]], mesh.Vertices[mesh.Triangles[2]]);
+        var a = mesh.Vertices[mesh.Triangles[0]];
+        var b = mesh.Vertices[mesh.Triangles[1]];
+        var c = mesh.Vertices[mesh.Triangles[2]];
         Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), Vector3.UnitZ) > 0, "the front face is not clockwise");
 
         var pole = flag.Transform.Find("Pole")!;
@@ -44,7 +46,9 @@ public sealed class ModelTests : IDisposable
         Write("town/Models/Pictures/Sky.png", new Texture(5, 4).EncodePng());
         foreach (var name in (string[])["Sky", "Sea"]) Write($"town/Models/{name}.glb", SmallModel.Make(picture: $"Pictures/{name}.png"));
         var sky = Resources.Load<SceneObject>("Models/Sky")!.InChildren<MeshRenderer>(inactive: true)!;
-        Assert.Equal((5, 0), (sky.SharedMaterials[0]!.MainTexture!.Width, sky.DrawnMesh!.Uv[0].Y));     // in the file, the origin of texture coordinates is at the top; here it is at the bottom
+        Assert.Equal(5, sky.SharedMaterials[0]!.MainTexture!.Width);
+        // In the file, the origin of texture coordinates is at the top. Here, it is at the bottom.
+        Assert.Equal(0, sky.DrawnMesh!.Uv[0].Y);
         Resources.Load<SceneObject>("Models/Sea");
         Assert.Contains("the file \"Pictures/Sea.png\" is missing from the model's folder", Assert.Single(_play.LogErrors));
     }
@@ -58,7 +62,8 @@ public sealed class ModelTests : IDisposable
              "children": [{"name": "Ground 2", "components": [{"type": "MeshRenderer"}]}, {"name": "Pond", "layer": "Water", "components": [{"type": "MeshRenderer"}]}]}
             """);
         _content.Write("town/Hill.template.json", """{"name": "Hill", "template": "Ground", "layer": "Terrain"}""");
-        Assert.Equal([8, 8, 4], Resources.Load<SceneObject>("Hill")!.AllInChildren<MeshRenderer>(inactive: true).Select(static part => part.Object.Layer));
+        var parts = Resources.Load<SceneObject>("Hill")!.AllInChildren<MeshRenderer>(inactive: true);
+        Assert.Equal([8, 8, 4], parts.Select(static part => part.Object.Layer));
     }
 
     [Theory, InlineData("Models/Torn.glb", "felt cube"), InlineData("Textures/Torn.png", "checked pattern")]
@@ -67,9 +72,12 @@ public sealed class ModelTests : IDisposable
         _play.ExpectErrors();
         Write("town/" + path, [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16]);
         var name = path[..path.IndexOf('.')];
-        var asset = path.EndsWith("glb", StringComparison.Ordinal) ? (EngineObject?)Resources.Load<SceneObject>(name) : Resources.Load<Texture>(name);
-        if (asset is SceneObject cube) Assert.NotEqual(Vector3.Zero, Objects.Copy(cube).InChildren<Renderer>()!.WorldBounds.Size);
-        else Assert.True(((Texture)asset!).Width > 8);
+        bool isModel = path.EndsWith("glb", StringComparison.Ordinal);
+        EngineObject? asset = isModel ? Resources.Load<SceneObject>(name) : Resources.Load<Texture>(name);
+        if (asset is SceneObject cube)
+            Assert.NotEqual(Vector3.Zero, Objects.Copy(cube).InChildren<Renderer>()!.WorldBounds.Size);
+        else
+            Assert.True(((Texture)asset!).Width > 8);
         Resources.Load<EngineObject>(name);
         Assert.Single(_play.LogErrors);
         Assert.Contains(placeholder, _play.LogErrors[0], StringComparison.Ordinal);
@@ -89,6 +97,7 @@ public sealed class ModelTests : IDisposable
         Assert.Equal([second.Transform.Find("Pole")], clothes.Bones);
 
         clothes.Transform.SetParent(null);
-        Assert.Empty(clothes.Bones);                        // clothes without a body have no bones, and keep their shape
+        // Clothes without a body have no bones, and keep their shape.
+        Assert.Empty(clothes.Bones);
     }
 }

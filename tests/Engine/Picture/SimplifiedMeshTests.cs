@@ -9,7 +9,10 @@ public sealed class SimplifiedMeshTests
     [Fact]
     public void Models_with_bones_contain_a_low_detail_mesh_and_a_silhouette()
     {
-        var incomplete = Files.All.Where(static file => file.Kind == ".glb").Select(static file => (file, Text: Encoding.ASCII.GetString(file.ReadBytes())))
+        var models = Files.All
+            .Where(static file => file.Kind == ".glb")
+            .Select(static file => (file, Text: Encoding.ASCII.GetString(file.ReadBytes())));
+        var incomplete = models
             .Where(static model => model.Text.Contains("\"skins\"") && !model.Text.Contains("\"silhouette\""));
         Assert.Empty(incomplete.Select(static model => model.file));    // run "art/outlines" to create them
     }
@@ -27,8 +30,11 @@ public sealed class SimplifiedMeshTests
         foreach (var color in mesh.Uv2.Distinct())
         {
             var (full, simplified) = (Measure(mesh, color), Measure(mesh.LowDetail, color));
-            Assert.InRange(Vector3.Distance(full.Box.Min, simplified.Box.Min) + Vector3.Distance(full.Box.Max, simplified.Box.Max), 0, 0.08f);
-            Assert.InRange(simplified.Area / full.Area, 0.45f, 1.1f);       // narrow areas such as seams may become thinner, but must not disappear
+            float minDistance = Vector3.Distance(full.Box.Min, simplified.Box.Min);
+            float maxDistance = Vector3.Distance(full.Box.Max, simplified.Box.Max);
+            Assert.InRange(minDistance + maxDistance, 0, 0.08f);
+            // Narrow areas such as seams may become thinner, but must not disappear.
+            Assert.InRange(simplified.Area / full.Area, 0.45f, 1.1f);
         }
     }
 
@@ -44,9 +50,12 @@ public sealed class SimplifiedMeshTests
         for (int i = 0; i < triangles.Length; i += 3)
         {
             if (mesh.Uv2[triangles[i]] != color) continue;
-            var (a, b, c) = (mesh.Vertices[triangles[i]], mesh.Vertices[triangles[i + 1]], mesh.Vertices[triangles[i + 2]]);
+            var a = mesh.Vertices[triangles[i]];
+            var b = mesh.Vertices[triangles[i + 1]];
+            var c = mesh.Vertices[triangles[i + 2]];
             area += Vector3.Cross(b - a, c - a).Length() / 2;
-            (min, max) = (Vector3.Min(min, Vector3.Min(a, Vector3.Min(b, c))), Vector3.Max(max, Vector3.Max(a, Vector3.Max(b, c))));
+            min = Vector3.Min(min, Vector3.Min(a, Vector3.Min(b, c)));
+            max = Vector3.Max(max, Vector3.Max(a, Vector3.Max(b, c)));
         }
         return (Box.Between(min, max), area);
     }

@@ -27,7 +27,8 @@ internal static class SmallModel
             1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1,     // inverse bind matrix of the bone
             1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0                  // each vertex follows only this bone
         ];
-        byte[] indices = [0, 0, 1, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0];      // vertices of the triangle, then bones
+        // Vertices of the triangle, then bones.
+        byte[] indices = [0, 0, 1, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0];
         byte[] data = [.. MemoryMarshal.AsBytes(floats.AsSpan()), .. indices];
         int indexOffset = floats.Length * 4;
         var json = $$$"""
@@ -53,7 +54,12 @@ internal static class SmallModel
             """;
         byte[] text = [.. Encoding.UTF8.GetBytes(json)];
         text = [.. text, .. Enumerable.Repeat((byte)' ', (4 - text.Length % 4) % 4)];
-        byte[] file = [.. Bytes(0x46546C67, 2, (uint)(28 + text.Length + data.Length)), .. Bytes((uint)text.Length, 0x4E4F534A), .. text, .. Bytes((uint)data.Length, 0x004E4942), .. data];
+        byte[] file =
+        [
+            .. Bytes(0x46546C67, 2, (uint)(28 + text.Length + data.Length)),
+            .. Bytes((uint)text.Length, 0x4E4F534A), .. text,
+            .. Bytes((uint)data.Length, 0x004E4942), .. data
+        ];
         return file;
 
         static byte[] Bytes(params uint[] all)

@@ -16,7 +16,9 @@ public sealed class SpriteTests
         var sky = Objects.Copy(Resources.Load<SceneObject>("Sky")!);
         Assert.Equal(new(40, 20, 0), sky.Get<SpriteRenderer>()!.WorldBounds.Size);
         Assert.Equal(Vector3.Zero, sky.Get<SpriteRenderer>()!.WorldBounds.Center);
-        Assert.All(sky.Transform.Children, child => Assert.NotEqual(Vector3.Zero, child.Object.Get<Renderer>()!.WorldBounds.Size));
+        Assert.All(
+            sky.Transform.Children,
+            child => Assert.NotEqual(Vector3.Zero, child.Object.Get<Renderer>()!.WorldBounds.Size));
         Assert.Equal(2, play.LogErrors.Count);
     }
 }

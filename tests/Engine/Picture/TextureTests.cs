@@ -37,7 +37,9 @@ public sealed class TextureTests : IDisposable
         }
         using var jpeg = bitmap.Encode(SKEncodedImageFormat.Jpeg, 95);
         var photo = new Texture(0, 0);
-        photo.Decode([0xFF, 0xD8, 0xFF, 0xE1, 0, 34, .. "Exif\0\0MM\0*"u8, 0, 0, 0, 8, 0, 1, 0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, orientation, 0, 0, 0, 0, 0, 0, .. jpeg.AsSpan()[2..]]);
+        byte[] header = [0xFF, 0xD8, 0xFF, 0xE1, 0, 34, .. "Exif\0\0MM\0*"u8];
+        byte[] tags = [0, 0, 0, 8, 0, 1, 0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, orientation, 0, 0, 0, 0, 0, 0];
+        photo.Decode([.. header, .. tags, .. jpeg.AsSpan()[2..]]);
         Assert.Equal(orientation > 4 ? (16, 32) : (32, 16), (photo.Width, photo.Height));
         foreach (var (side, u, v) in new[] { ("left", 0.1f, 0.5f), ("right", 0.9f, 0.5f), ("top", 0.5f, 0.9f), ("bottom", 0.5f, 0.1f) })
             if (orientation > 4 == (side is "top" or "bottom")) Assert.Equal(side == sky, photo.Sample(u, v).B > 0.9f);

@@ -8,17 +8,29 @@ public sealed class TriangleOrderTests
     public void Imported_model_has_all_triangles_of_its_file(string path)
     {
         using var play = new Play();
-        var parts = SharpGLTF.Schema2.ModelRoot.ParseGLB(Files.At(path)[0].ReadBytes()).LogicalMeshes.SelectMany(static mesh => mesh.Primitives);
+        var model = SharpGLTF.Schema2.ModelRoot.ParseGLB(Files.At(path)[0].ReadBytes());
+        var parts = model.LogicalMeshes.SelectMany(static mesh => mesh.Primitives);
         // Mirroring reverses the order of the vertices.
-        var inFile = parts.SelectMany(static part => part.GetTriangleIndices().Select(t => Corners(part.GetVertexAccessor("POSITION").AsVector3Array(), t.A, t.C, t.B, -1)));
-        var drawn = MeshesOf(path).SelectMany(static mesh => mesh.Triangles.Chunk(3).Select(t => Corners(mesh.Vertices, t[0], t[1], t[2], 1)));
+        var inFile = parts.SelectMany(static part =>
+        {
+            var positions = part.GetVertexAccessor("POSITION").AsVector3Array();
+            return part.GetTriangleIndices().Select(t => Corners(positions, t.A, t.C, t.B, -1));
+        });
+        var drawn = MeshesOf(path).SelectMany(static mesh =>
+            mesh.Triangles.Chunk(3).Select(t => Corners(mesh.Vertices, t[0], t[1], t[2], 1)));
         Assert.Equal(inFile.Order(), drawn.Order());
 
         static string Corners(IList<Vector3> positions, int a, int b, int c, int side)
         {
-            string[] all = [.. new[] { a, b, c }.Select(i => $"{positions[i].X * side + 0f:0.00000} {positions[i].Y:0.00000} {positions[i].Z:0.00000}")];
+            string[] all = [Describe(a), Describe(b), Describe(c)];
             int first = Array.IndexOf(all, all.Min());
             return $"{all[first]}, {all[(first + 1) % 3]}, {all[(first + 2) % 3]}";
+
+            string Describe(int corner)
+            {
+                var position = positions[corner];
+                return $"{position.X * side + 0f:0.00000} {position.Y:0.00000} {position.Z:0.00000}";
+            }
         }
     }
 
@@ -30,7 +42,10 @@ public sealed class TriangleOrderTests
     public void Triangles_of_all_models_are_ordered_for_the_vertex_cache()
     {
         using var play = new Play();
-        Assert.DoesNotContain(Files.Below("Models"), static file => file.Kind == ".glb" && MeshesOf(file.Path).Any(static mesh => CountProcessedVertices(mesh.Triangles) > 1.5f * mesh.VertexCount));
+        var models = Files.Below("Models").Where(static file => file.Kind == ".glb");
+        Assert.DoesNotContain(models, static file => MeshesOf(file.Path).Any(IsSlow));
+
+        static bool IsSlow(Mesh mesh) => CountProcessedVertices(mesh.Triangles) > 1.5f * mesh.VertexCount;
 
         static int CountProcessedVertices(int[] indices)
         {
@@ -47,5 +62,9 @@ public sealed class TriangleOrderTests
         }
     }
 
-    private static IEnumerable<Mesh> MeshesOf(string path) => Resources.Load<SceneObject>(path)!.AllInChildren<Renderer>(inactive: true).Select(static part => part.DrawnMesh!);
+    private static IEnumerable<Mesh> MeshesOf(string path)
+    {
+        var parts = Resources.Load<SceneObject>(path)!.AllInChildren<Renderer>(inactive: true);
+        return parts.Select(static part => part.DrawnMesh!);
+    }
 }

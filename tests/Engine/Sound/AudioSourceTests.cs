@@ -40,7 +40,8 @@ public sealed class AudioSourceTests
         begin.Play();
         loop.PlayDelayed(begin.Clip!.Length);
 
-        Assert.Equal([.. Enumerable.Range(1, 1811), .. Enumerable.Range(1112, 700), .. Enumerable.Range(1112, 700)], capture.ListenLeft(1811 + 1400));
+        var repeated = Enumerable.Range(1112, 700);
+        Assert.Equal([.. Enumerable.Range(1, 1811), .. repeated, .. repeated], capture.ListenLeft(1811 + 1400));
     }
 
     /// <summary>Sound is paused together with the frames, which don't run while the window is hidden.</summary>
@@ -58,7 +59,8 @@ public sealed class AudioSourceTests
         capture.Listen(2 * Block);
         var (position, time) = (source.TimeSamples, AudioClock.Dsp);
         Assert.All(capture.ListenLeft(100 * Block), sample => Assert.Equal(0, sample));
-        Assert.Equal(((position + elapsed) % 20000, time + (double)elapsed / AudioClock.SampleRate), (source.TimeSamples, AudioClock.Dsp));
+        double expectedTime = time + (double)elapsed / AudioClock.SampleRate;
+        Assert.Equal(((position + elapsed) % 20000, expectedTime), (source.TimeSamples, AudioClock.Dsp));
         Assert.True(source.IsPlaying);
         App.SetWindowState(isVisible: true, isFocused: true);
         play.Step(2);
@@ -137,7 +139,8 @@ public sealed class AudioSourceTests
         Assert.Equal((false, true), (source.IsPlaying, source.IsPlayingOrPaused));
 
         group.IsPaused = false;
-        Assert.Equal(Enumerable.Range(1, Block), capture.ListenLeft(Block));           // the other source is still paused
+        // The other source is still paused.
+        Assert.Equal(Enumerable.Range(1, Block), capture.ListenLeft(Block));
     }
 
     [Fact]
@@ -392,7 +395,8 @@ public sealed class AudioSourceTests
             double angle = Math.Tau * 300 * i / AudioClock.SampleRate;
             (sin, cos) = (sin + samples[i] * Math.Sin(angle), cos + samples[i] * Math.Cos(angle));
         }
-        double power = samples.Sum(static sample => (double)sample * sample), tone = 2 * (sin * sin + cos * cos) / samples.Length;
+        double power = samples.Sum(static sample => (double)sample * sample);
+        double tone = 2 * (sin * sin + cos * cos) / samples.Length;
         Assert.InRange(1 - tone / power, 0, 0.0003);
     }
 
@@ -401,7 +405,9 @@ public sealed class AudioSourceTests
     {
         using var play = new Play();
         var capture = new AudioCapture();
-        AudioSource quiet = Source(new("Constant", [.. Enumerable.Repeat((short)1000, AudioClock.SampleRate)], 1, AudioClock.SampleRate)), loud = Source(AudioCapture.Tone(300, 0.1f));
+        short[] constant = [.. Enumerable.Repeat((short)1000, AudioClock.SampleRate)];
+        var quiet = Source(new("Constant", constant, 1, AudioClock.SampleRate));
+        var loud = Source(AudioCapture.Tone(300, 0.1f));
         loud.PlayOneShot(loud.Clip, 1);
         for (int i = 0; i < 7; i++) loud.PlayOneShot(loud.Clip, 1);
         quiet.Play();
@@ -414,7 +420,12 @@ public sealed class AudioSourceTests
 
     private sealed class BrokenFilter : Component, IAudioFilter
     {
-        public void Process(float[] samples, int channels) => (samples[10], samples[20], samples[30]) = (float.NaN, float.PositiveInfinity, float.NegativeInfinity);
+        public void Process(float[] samples, int channels)
+        {
+            samples[10] = float.NaN;
+            samples[20] = float.PositiveInfinity;
+            samples[30] = float.NegativeInfinity;
+        }
     }
 
     [Fact]
@@ -425,7 +436,8 @@ public sealed class AudioSourceTests
         Objects.New("Ears").Add<AudioListener>().Object.Add<BrokenFilter>();
         play.Step();
         Source(AudioCapture.Count(9000)).Play();
-        Assert.Equal(Enumerable.Range(1, Block).Select(static i => i is 6 or 11 or 16 ? 0 : i), capture.ListenLeft(Block));
+        var expected = Enumerable.Range(1, Block).Select(static i => i is 6 or 11 or 16 ? 0 : i);
+        Assert.Equal(expected, capture.ListenLeft(Block));
     }
 
     [Fact]

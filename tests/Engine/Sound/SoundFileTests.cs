@@ -47,7 +47,8 @@ public sealed class SoundFileTests
     public void Long_sound_is_decoded_while_it_plays_and_loops_without_a_gap(int start, float pitch)
     {
         using var play = new Play();
-        FrameLoop.WaitsForWork = true;                       // decodes on the main thread, so that samples are never late
+        // Decodes on the main thread, so that samples are never late.
+        FrameLoop.WaitsForWork = true;
         SoundFile.Decoder = static (_, _) => new TriangleWaveReader();
         var capture = new AudioCapture();
         var source = Objects.New("Speaker").Add<AudioSource>();
@@ -62,7 +63,8 @@ public sealed class SoundFileTests
         Assert.All(samples.Index(), sample =>
         {
             double position = (start + (first + sample.Index) * (double)pitch) % source.Clip!.Samples;
-            Assert.InRange(sample.Item, TriangleWaveReader.ValueAt((int)position) - 1, TriangleWaveReader.ValueAt((int)position) + 2);
+            var expected = TriangleWaveReader.ValueAt((int)position);
+            Assert.InRange(sample.Item, expected - 1, expected + 2);
         });
     }
 
@@ -90,7 +92,8 @@ public sealed class SoundFileTests
         Assert.Equal((4100, 0), (ready.TimeSamples, late.TimeSamples));
 
         canDecode.Set();
-        Assert.True(SpinWait.SpinUntil(() => capture.Listen(480).Length > 0 && late.TimeSamples > 0, TimeSpan.FromSeconds(30)));
+        var timeout = TimeSpan.FromSeconds(30);
+        Assert.True(SpinWait.SpinUntil(() => capture.Listen(480).Length > 0 && late.TimeSamples > 0, timeout));
         Assert.Equal(ready.TimeSamples, late.TimeSamples);
     }
 

@@ -52,7 +52,12 @@ internal sealed class RandomTweens
         if (_positionTo is null && _localMove == default && _worldMove == default && Chance(0.2))
         {
             _positionTo = to;
-            return _random.Next(3) switch { 0 => _ball.MoveTo(to, Seconds), 1 => _ball.JumpTo(to, 1, 2, Seconds), _ => _ball.MoveAlong([Vector(8), to], Seconds) };
+            return _random.Next(3) switch
+            {
+                0 => _ball.MoveTo(to, Seconds),
+                1 => _ball.JumpTo(to, 1, 2, Seconds),
+                _ => _ball.MoveAlong([Vector(8), to], Seconds)
+            };
         }
         if (_rotationTo is null && _turn == 0 && Chance(0.2))
         {
@@ -134,10 +139,12 @@ internal sealed class RandomTweens
         }
         var expectedPosition = _positionTo is { } to ? _ball.Parent?.ToLocal(to) ?? to
             : (_ball.Parent?.ToLocal(worldPosition + _worldMove) ?? position + _worldMove) + _localMove;
-        var expectedRotation = _rotationTo is { } angle ? Quaternion.Inverse(_ball.Parent?.Rotation ?? Quaternion.Identity) * angle
+        var expectedRotation = _rotationTo is { } angle
+            ? Quaternion.Inverse(_ball.Parent?.Rotation ?? Quaternion.Identity) * angle
             : rotation * Maths.FromEuler(0, _turn, 0);
-        float metres = Vector3.Distance(expectedPosition, _ball.LocalPosition), degrees = Maths.Angle(expectedRotation, _ball.LocalRotation),
-            scaleError = Vector3.Distance(_scaleTo ?? scale, _ball.LocalScale);
+        float metres = Vector3.Distance(expectedPosition, _ball.LocalPosition);
+        float degrees = Maths.Angle(expectedRotation, _ball.LocalRotation);
+        float scaleError = Vector3.Distance(_scaleTo ?? scale, _ball.LocalScale);
         if (hasMoves)
             return metres > 0.01f || degrees > 0.2f || scaleError > 0.01f ? $"Off by {metres:0.000} m, {degrees:0.0} degrees, {scaleError:0.000} in scale"
                 : null;
@@ -157,7 +164,8 @@ public sealed class RandomTweenTests
     [Theory, InlineData(false, false), InlineData(false, true), InlineData(true, false)]
     public void Random_tweens_end_at_their_goals_and_punches_restore_the_transform(bool hasMoves, bool killsTweens)
     {
-        for (int seed = 0; seed < 80; seed++) Assert.Null(RandomTweens.Run(seed, tweens => tweens.FindDeviation(hasMoves, killsTweens)));
+        for (int seed = 0; seed < 80; seed++)
+            Assert.Null(RandomTweens.Run(seed, tweens => tweens.FindDeviation(hasMoves, killsTweens)));
     }
 
     [Fact]

@@ -117,8 +117,16 @@ public sealed class TweenTests : IDisposable
     [Fact]
     public void Nested_sequence_repeats_its_loops_in_each_outer_loop()
     {
-        var nod = new Sequence().Append(_ball.TurnBy(new(0, 0, 40), 0.1f).OnComplete(Record("there"))).Append(_ball.TurnBy(new(0, 0, -40), 0.1f)).Loops(3);
-        new Sequence().Append(_ball.TurnBy(new(0, 0, -20), 0.1f)).Append(nod).Append(_ball.TurnBy(new(0, 0, 20), 0.1f)).Loops(2).OnComplete(Record("done"));
+        var nod = new Sequence()
+            .Append(_ball.TurnBy(new(0, 0, 40), 0.1f).OnComplete(Record("there")))
+            .Append(_ball.TurnBy(new(0, 0, -40), 0.1f))
+            .Loops(3);
+        new Sequence()
+            .Append(_ball.TurnBy(new(0, 0, -20), 0.1f))
+            .Append(nod)
+            .Append(_ball.TurnBy(new(0, 0, 20), 0.1f))
+            .Loops(2)
+            .OnComplete(Record("done"));
         _play.StepFor(0.15f, 0.05f);
         Assert.InRange(Maths.DeltaAngle(0, _ball.LocalEuler.Z), -19, 19);
         _play.StepFor(2);
@@ -130,7 +138,11 @@ public sealed class TweenTests : IDisposable
     [Fact]
     public void Sequence_with_KeepWhenDone_restarts_from_its_original_start_values()
     {
-        var hover = new Sequence().Append(_ball.MoveTo(1, 1, 0.5f)).AppendCallback(Record("up")).KeepWhenDone().OnComplete(Record("end"));
+        var hover = new Sequence()
+            .Append(_ball.MoveTo(1, 1, 0.5f))
+            .AppendCallback(Record("up"))
+            .KeepWhenDone()
+            .OnComplete(Record("end"));
         hover.Pause();
         _play.StepFor(1);
         Assert.Empty(_events);
@@ -356,7 +368,12 @@ public sealed class TweenTests : IDisposable
     public void Punches_do_not_change_where_MoveBy_and_TurnBy_end(bool inSequence)
     {
         Tween[] all =
-            [_ball.TurnBy(new(0, 90, 0), 1), _ball.MoveBy(new(0, 3, 0), 1), _ball.PunchRotation(new(0, 0, 10), 0.5f), _ball.PunchPosition(Vector3.UnitX, 0.5f)];
+        [
+            _ball.TurnBy(new(0, 90, 0), 1),
+            _ball.MoveBy(new(0, 3, 0), 1),
+            _ball.PunchRotation(new(0, 0, 10), 0.5f),
+            _ball.PunchPosition(Vector3.UnitX, 0.5f)
+        ];
         var sequence = new Sequence();
         if (inSequence) Array.ForEach(all, tween => sequence.Join(tween));
         _play.StepFor(2);
@@ -439,7 +456,14 @@ public sealed class TweenTests : IDisposable
     public void Speed_based_tween_lasts_as_long_as_its_distance_requires(bool isInSequence)
     {
         var path = Cube().MoveAlong([new(2, 0, 0), new(2, 0, 2)], 2).Relative();
-        Tween[] tweens = [Tweens.Value(1, 5, 2, static _ => { }), Cube().MoveTo(0, 14, 2), Cube().ScaleTo(1, 5, 2), Cube().MoveTo(new Vector3(14, 0, 0), 2), path];
+        Tween[] tweens =
+        [
+            Tweens.Value(1, 5, 2, static _ => { }),
+            Cube().MoveTo(0, 14, 2),
+            Cube().ScaleTo(1, 5, 2),
+            Cube().MoveTo(new Vector3(14, 0, 0), 2),
+            path
+        ];
         foreach (var tween in tweens)
         {
             tween.SpeedBased();

@@ -8,23 +8,30 @@ public sealed class MathsTests
     [InlineData(360, 360, 0)]
     [InlineData(-0.00000001, 360, 0)]
     [InlineData(7.5, 2, 1.5)]
-    public void Repeat_wraps_around(float value, float length, float expected) => Assert.Equal(expected, Maths.Repeat(value, length), 1e-4f);
+    public void Repeat_wraps_around(float value, float length, float expected) =>
+        Assert.Equal(expected, Maths.Repeat(value, length), 1e-4f);
 
     [Theory]
     [InlineData(350, 10, 20)]
     [InlineData(10, 350, -20)]
     [InlineData(0, 180, 180)]
     [InlineData(90, 90, 0)]
-    public void DeltaAngle_returns_the_shortest_difference(float from, float to, float expected) => Assert.Equal(expected, Maths.DeltaAngle(from, to), 1e-4f);
+    public void DeltaAngle_returns_the_shortest_difference(float from, float to, float expected) =>
+        Assert.Equal(expected, Maths.DeltaAngle(from, to), 1e-4f);
 
     [Fact]
     public void Rotations_between_any_two_directions_are_exact()
     {
-        Vector3[] all = [Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY, new(1, 2, 3), new(-3, 0.1f, 2), new(1e-3f, 1, 0)];
+        Vector3[] all =
+        [
+            Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY,
+            new(1, 2, 3), new(-3, 0.1f, 2), new(1e-3f, 1, 0)
+        ];
         foreach (var from in all)
             foreach (var to in all)
             {
-                Assert.True(Vector3.Distance(to.Normalized(), Vector3.Transform(from.Normalized(), Maths.FromTo(from, to))) < 1e-3f, $"{from} to {to}");
+                var turned = Vector3.Transform(from.Normalized(), Maths.FromTo(from, to));
+                Assert.True(Vector3.Distance(to.Normalized(), turned) < 1e-3f, $"{from} to {to}");
                 var half = Maths.Slerp(from, to, 0.5f);
                 Assert.Equal(Maths.Angle(from, to) / 2, Maths.Angle(from, half), 0.1f);
                 Assert.Equal((from.Length() + to.Length()) / 2, half.Length(), 1e-3f);
@@ -32,7 +39,8 @@ public sealed class MathsTests
         foreach (var to in all)
         {
             var look = Maths.Look(to);
-            Assert.True(Vector3.Distance(to.Normalized(), Vector3.Transform(Vector3.UnitZ, look)) < 1e-3f, to.ToString());
+            var forward = Vector3.Transform(Vector3.UnitZ, look);
+            Assert.True(Vector3.Distance(to.Normalized(), forward) < 1e-3f, to.ToString());
             Assert.True(Vector3.Transform(Vector3.UnitY, look).Y > -1e-3f);
         }
     }
@@ -63,7 +71,8 @@ public sealed class MathsTests
         Assert.False(0f.IsAbout(1e-9f));
         Assert.Equal(Vector3.Zero, new Vector3(1e-6f, 0, 0).Normalized());
         Assert.True(new Color(0.5f, 0, 0) == new Color(0.500009f, 0, 0));
-        Assert.Equal(new Color32(2, 128, 255, 0), (Color32)new Color(1.5f / 255, 0.5f, 2, -1));       // halves are rounded to even numbers
+        // Halves are rounded to even numbers.
+        Assert.Equal(new Color32(2, 128, 255, 0), (Color32)new Color(1.5f / 255, 0.5f, 2, -1));
     }
 
     [Fact]
@@ -95,6 +104,7 @@ public sealed class MathsTests
         Assert.Equal(4, distance, 1e-4f);
         Assert.False(box.Intersects(new Ray(new(0, 0, 5), Vector3.UnitZ), out _));
         Assert.False(box.Intersects(new Ray(new(3, 0, -5), Vector3.UnitZ), out _));
-        Assert.True(box.Intersects(new Ray(new(1, 0, -5), Vector3.UnitZ), out _));      // a ray along a face of the box also hits it
+        // A ray along a face of the box also hits it.
+        Assert.True(box.Intersects(new Ray(new(1, 0, -5), Vector3.UnitZ), out _));
     }
 }

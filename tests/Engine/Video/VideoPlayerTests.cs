@@ -30,7 +30,8 @@ public sealed class VideoPlayerTests
         play.StepUntil(() => player.Frame >= 0);
         Assert.Equal(["prepared", "started", "frame 0"], events);
         Assert.Equal((32, 16), (player.Texture.Width, player.Texture.Height));
-        Assert.True(player.Texture.Pixels[^1].G > 240);     // the stripe is at the top of the video, and the last pixels are those at the top
+        // The stripe is at the top of the video, and the last pixels are those at the top.
+        Assert.True(player.Texture.Pixels[^1].G > 240);
 
         for (int i = 0; i < 50; i++)
         {
@@ -121,7 +122,9 @@ public sealed class VideoPlayerTests
         using var play = new Play();
         using var videos = new TestVideos();
         var (player, _) = Player();
-        player.Clip = new VideoClip(videos.Make(60, 30, AudioCapture.CountIn("eng", 30000), AudioCapture.CountIn("ger", 32000, from: 2001)));
+        var english = AudioCapture.CountIn("eng", 30000);
+        var german = AudioCapture.CountIn("ger", 32000, from: 2001);
+        player.Clip = new VideoClip(videos.Make(60, 30, english, german));
         Assert.Equal(["eng", "ger"], player.Clip.Tracks.Select(track => track.Language));
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Volume = 0.5f;
@@ -129,7 +132,8 @@ public sealed class VideoPlayerTests
         var capture = new AudioCapture();
         player.Play();
         play.StepUntil(() => player.IsPlaying);
-        Assert.Equal([.. Enumerable.Range(2001, 1600).Select(n => (int)MathF.Round(n / 2f, MidpointRounding.ToEven))], capture.ListenLeft(1600));
+        var expected = Enumerable.Range(2001, 1600).Select(n => (int)MathF.Round(n / 2f, MidpointRounding.ToEven));
+        Assert.Equal(expected, capture.ListenLeft(1600));
         play.Step();
         Assert.Equal(1440 / 48000.0, player.Time, 0.011);
 
@@ -250,7 +254,9 @@ public sealed class VideoPlayerTests
         var renderer = Assert.Single(Renderer.All);
         Assert.Same(player.Texture, renderer.SharedMaterial!.MainTexture);
         Assert.Equal(isInFront ? 127 : -128, renderer.SortingLayer);
-        var corners = renderer.DrawnMesh!.Vertices.Select(corner => camera.WorldToViewport(renderer.Transform.ToWorld(corner))).ToArray();
+        var corners = renderer.DrawnMesh!.Vertices
+            .Select(corner => camera.WorldToViewport(renderer.Transform.ToWorld(corner)))
+            .ToArray();
         foreach (var (corner, expected) in corners.Zip([Vector2.Zero, Vector2.UnitY, Vector2.One, Vector2.UnitX]))
         {
             Assert.Equal(expected.X, corner.X, 0.001);
@@ -278,6 +284,7 @@ public sealed class VideoPlayerTests
         player.Target = new RenderTexture(64, 64);
         play.StepUntil(() => player.Frame == 20);
         Assert.Equal(80, player.Target.Pixels[20 * 64 + 32].R, 3.0);
-        Assert.Equal(0, player.Target.Pixels[5 * 64 + 32].A);   // the video is wider than the texture, so there is an empty bar
+        // The video is wider than the texture, so there is an empty bar.
+        Assert.Equal(0, player.Target.Pixels[5 * 64 + 32].A);
     }
 }

@@ -14,7 +14,9 @@ public sealed class TracingTests : IDisposable
     public TracingTests()
     {
         _camera.Transform.Position = new(0, 0, -100);
-        (_camera.IsMain, _camera.Orthographic, _camera.OrthographicSize) = (true, true, 36);      // 10 pixels are one unit
+        _camera.IsMain = true;
+        _camera.Orthographic = true;
+        _camera.OrthographicSize = 36;                        // 10 pixels are one unit
         _ = TouchManager.Instance;
         _content.Write("test/Scenes/Slate.scene.json", """
             {"objects": [{"name": "Slate", "components": [{"type": "TracingHandler", "_cursor": "#Star"}, {"type": "BoxCollider", "Size": [120, 70, 1]}], "children": [{"name": "Star"}]}]}
@@ -47,7 +49,8 @@ public sealed class TracingTests : IDisposable
         int completed = 0, refused = 0;
         _tracing.Completed += _ => completed++;
         _tracing.Refused += _ => refused++;
-        _tracing.PrepareForTracing(Enumerable.Range(0, 21).Select(static i => new Vector3(i * 2 - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
+        var path = Enumerable.Range(0, 21).Select(static i => new Vector3(i * 2 - 20, 0, 0));
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
         Assert.Equal(1, _line.PointCount);
 
         _play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
@@ -72,13 +75,15 @@ public sealed class TracingTests : IDisposable
         _play.Hand.Drag(new(740, 360), new(850, 360), frames: 50);
         Input.Devices.Touches.Remove(5);
         _play.Hand.Lift();
-        Assert.Equal((1, 2, 21, true), (completed, _tracing.FailureCount, _line.PointCount, _tracing.IsTracingCompleted));
+        Assert.Equal((1, 2), (completed, _tracing.FailureCount));
+        Assert.Equal((21, true), (_line.PointCount, _tracing.IsTracingCompleted));
     }
 
     [Fact]
     public void Resting_or_skipping_finger_and_cancelled_touch_are_no_mistakes()
     {
-        _tracing.PrepareForTracing(Enumerable.Range(0, 21).Select(static i => new Vector3(i * 2 - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
+        var path = Enumerable.Range(0, 21).Select(static i => new Vector3(i * 2 - 20, 0, 0));
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
         Input.Devices.Touches[5] = new(500, 360);              // on the path
         _play.StepFor(1);
         _play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
@@ -114,7 +119,8 @@ public sealed class TracingTests : IDisposable
     public void Line_follows_the_finger_in_both_directions_and_in_several_parts()
     {
         TurnToEasel();
-        _tracing.PrepareForTracing(Enumerable.Range(0, 101).Select(static i => new Vector3(i * 0.4f - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
+        var path = Enumerable.Range(0, 101).Select(static i => new Vector3(i * 0.4f - 20, 0, 0));
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
         _play.Hand.Tap(new(700, 360));
         Assert.Equal(0, _line.PointCount);
         _play.Hand.Drag(new(700, 360), new(600, 360), frames: 20);
@@ -130,7 +136,8 @@ public sealed class TracingTests : IDisposable
         _play.Hand.Lift();
         _play.StepFor(0.2f);
         _play.Hand.Drag(new(780, 360), new(820, 360), frames: 20);
-        Assert.Contains(Enumerable.Range(0, _line.PointCount), i => float.IsNaN(_line.GetPoint(i).X));  // a gap from 6 to 14
+        // The line has a gap from 6 to 14.
+        Assert.Contains(Enumerable.Range(0, _line.PointCount), i => float.IsNaN(_line.GetPoint(i).X));
         Assert.False(_tracing.IsTracingCompleted);
         _play.Hand.Drag(new(820, 360), new(700, 360), frames: 20);
         Assert.True(_tracing.IsTracingCompleted);             // although the finger has not reached the end
@@ -172,7 +179,8 @@ public sealed class TracingTests : IDisposable
             Assert.InRange(Vector2.Distance(from, point) + Vector2.Distance(point, to), 0, length + 3));
     }
 
-    /// <summary>The path crosses itself at (0, 0). Another child draws on the right, until the finger is there.</summary>
+    /// <summary>The path crosses itself at (0, 0).</summary>
+    /// <remarks>Another child draws on the right, until the finger is there.</remarks>
     [Theory, InlineData(-8, 8, 8), InlineData(0, -20, 8), InlineData(0, -20, -8)]
     public void Line_begins_where_the_finger_is_when_another_child_stops(float fromX, float fromY, float toY)
     {
@@ -204,7 +212,8 @@ public sealed class TracingTests : IDisposable
     public void Finger_that_has_left_the_path_has_to_come_back_to_the_same_place()
     {
         TurnToEasel();
-        _tracing.PrepareForTracing(Enumerable.Range(0, 101).Select(static i => new Vector3(i * 0.4f - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
+        var path = Enumerable.Range(0, 101).Select(static i => new Vector3(i * 0.4f - 20, 0, 0));
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
         _play.Hand.Drag(new(440, 360), new(600, 360), frames: 20);
         _play.Hand.Drag(new(600, 480), new(800, 480), frames: 20);
         Input.Devices.Touches[6] = new(1150, 650);             // another child taps beside the path
@@ -265,8 +274,10 @@ public sealed class TracingTests : IDisposable
     public void Corner_counts_as_reached_if_the_finger_turns_shortly_before_it()
     {
         // Like the notch of a heart: 20 units down and 20 up again, moving slightly to the right.
-        _tracing.PrepareForTracing(Enumerable.Range(-20, 41).Select(static i => new Vector3(i * 0.6f, Math.Abs(i), 0)), new LineRendererTracingVisual(_line), _camera);
-        _play.Hand.Drag(new(520, 560), new(640, 390), frames: 30);             // the corner of the path is at (640, 360)
+        var path = Enumerable.Range(-20, 41).Select(static i => new Vector3(i * 0.6f, Math.Abs(i), 0));
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
+        // The corner of the path is at (640, 360).
+        _play.Hand.Drag(new(520, 560), new(640, 390), frames: 30);
         Assert.InRange(_line.PointCount, 15, 25);
         _play.Hand.Drag(new(640, 390), new(765, 565), frames: 30);
         Assert.Equal((0, true), (_tracing.FailureCount, _tracing.IsTracingCompleted));
@@ -275,7 +286,8 @@ public sealed class TracingTests : IDisposable
     [Fact]
     public void Traced_path_can_consist_of_corner_points_only()
     {
-        _tracing.PrepareForTracing([new(0, 20, 0), new(0, -20, 0), new(20, -20, 0)], new LineRendererTracingVisual(_line), _camera);
+        Vector3[] path = [new(0, 20, 0), new(0, -20, 0), new(20, -20, 0)];
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
         _play.Hand.Drag(new(640, 560), new(640, 160), frames: 30);
         _play.Hand.Drag(new(640, 160), new(850, 160), frames: 30);
         Assert.Equal((0, true), (_tracing.FailureCount, _tracing.IsTracingCompleted));
@@ -289,9 +301,12 @@ public sealed class TracingTests : IDisposable
         int completed = 0;
         _tracing.Completed += _ =>
         {
-            if (++completed == 1) _tracing.PrepareForTracing([new(0, 15, 0)], new LineRendererTracingVisual(_line), _camera);
+            completed++;
+            Vector3[] dot = [new(0, 15, 0)];
+            if (completed == 1) _tracing.PrepareForTracing(dot, new LineRendererTracingVisual(_line), _camera);
         };
-        _tracing.PrepareForTracing(Enumerable.Range(0, 11).Select(static i => new Vector3(0, -i * 2, 0)), new LineRendererTracingVisual(_line), _camera);
+        var path = Enumerable.Range(0, 11).Select(static i => new Vector3(0, -i * 2, 0));
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
         _play.Hand.Drag(new(640, 360), new(640, 155), frames: 30);
         _play.Hand.Lift();
         _play.Hand.Tap(new(640, 370));                        // beside the path
@@ -304,12 +319,16 @@ public sealed class TracingTests : IDisposable
     public void Path_that_crosses_its_end_point_is_completed_only_at_its_end()
     {
         // Two leaves that begin and end at the same stalk. The last point of the path occurs twice.
-        Vector2[] leaf = [new(0, 0), new(50, 0), new(100, 30), new(50, 60), new(0, 0)], both = [.. leaf, .. leaf[1..].Select(static point => point with { X = -point.X })];
-        _tracing.PrepareForTracing(both.Append(both[^1]).Select(static point => new Vector3(point / 10, 0)), new LineRendererTracingVisual(_line), _camera);
+        Vector2[] leaf = [new(0, 0), new(50, 0), new(100, 30), new(50, 60), new(0, 0)];
+        Vector2[] both = [.. leaf, .. leaf[1..].Select(static point => point with { X = -point.X })];
+        var path = both.Append(both[^1]).Select(static point => new Vector3(point / 10, 0));
+        _tracing.PrepareForTracing(path, new LineRendererTracingVisual(_line), _camera);
+        Vector2 middle = new(640, 360);
         for (int i = 1; i < both.Length; i++)
         {
             Assert.False(_tracing.IsTracingCompleted);
-            _play.Hand.Drag(new Vector2(640, 360) + both[i - 1], new Vector2(640, 360) + both[i] + (both[i] - both[i - 1]) * 0.05f, frames: 20);
+            var overshoot = (both[i] - both[i - 1]) * 0.05f;
+            _play.Hand.Drag(middle + both[i - 1], middle + both[i] + overshoot, frames: 20);
         }
         Assert.True(_tracing.IsTracingCompleted);
     }

@@ -53,7 +53,9 @@ public sealed class ActivitiesServiceTests
     [Fact]
     public void Activity_with_a_duplicate_ID_is_ignored_and_only_active_ones_are_paused()
     {
-        var (first, second, other) = (new RecordingMission(_service, _events), new RecordingMission(_service, _events), new RecordingMission(_service, _events));
+        var first = new RecordingMission(_service, _events);
+        var second = new RecordingMission(_service, _events);
+        var other = new RecordingMission(_service, _events);
         _service.AddActivity("BubbleMakerMachine1", first);
         _service.AddActivity("BubbleMakerMachine1", second);
         _service.AddActivity("BubbleMakerMachine12", other);

@@ -43,7 +43,11 @@ public sealed class CutsceneTests : IDisposable
     {
         _events.Clear();
         double begin = Clock.Time;
-        void RecordStep(States.IState step) => _events.Add($"{(step.Name.Length == 0 ? "end" : step.Name)} {Clock.Time - begin:0.0}");
+        void RecordStep(States.IState step)
+        {
+            var name = step.Name.Length == 0 ? "end" : step.Name;
+            _events.Add($"{name} {Clock.Time - begin:0.0}");
+        }
         handler.Sequence!.StepStarted += RecordStep;
         handler.StartSequence();
         _play.StepFor(seconds, 0.1f);

@@ -51,7 +51,9 @@ public sealed class GatherCounterTests : IDisposable
 
     private (int Filled, int Pale) CountPictures()
     {
-        var all = _counter.Object.AllInChildren<Image>().Where(image => image != _counter.Icon && image.Object.Name.StartsWith("Icon", StringComparison.Ordinal)).ToArray();
+        var all = _counter.Object.AllInChildren<Image>()
+            .Where(image => image != _counter.Icon && image.Object.Name.StartsWith("Icon", StringComparison.Ordinal))
+            .ToArray();
         var card = (LayoutRect)_counter.Transform.FindBelow("Background")!;
         Assert.All(all, image => Assert.True(card.Rect.Contains(card.ToLocal(image.Transform.Position).XY())));
         return (all.Count(static image => image.Color.A == 1), all.Count(static image => image.Color.A < 0.5f));

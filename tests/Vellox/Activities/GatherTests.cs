@@ -35,12 +35,15 @@ public sealed class GatherTests : IDisposable
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
     private static GatherNpcSpotHandler[] QuestGivers => Objects.FindActive<GatherNpcSpotHandler>();
-    private static GatherItemController[] ItemsOnGround => [.. Objects.FindActive<GatherItemController>().Where(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf)];
+    private static GatherItemController[] ItemsOnGround =>
+        [.. Objects.FindActive<GatherItemController>().Where(IsOnGround)];
     private static GatherUI Counter => CoreServices.Get<IGatherService>()!.AssetHelper.GatherUI!;
     /// <summary>True if no gather mission is running.</summary>
     /// <remarks>A mission of another kind may already have started at the same position.</remarks>
     private static bool IsOver => Activities.ActiveMission is not GatherActivityManager;
-    private static GatherNpcSpotHandler GetQuestGiver(bool isTimed) => QuestGivers.Single(questGiver => questGiver.ThemeData.IsTimed == isTimed);
+    private static bool IsOnGround(GatherItemController item) => item.Transform.FindBelow("Touch")!.Object.ActiveSelf;
+    private static GatherNpcSpotHandler GetQuestGiver(bool isTimed) =>
+        QuestGivers.Single(questGiver => questGiver.ThemeData.IsTimed == isTimed);
 
     private void GoTo(Vector3 position)
     {
@@ -93,16 +96,28 @@ public sealed class GatherTests : IDisposable
     [Fact]
     public void Items_and_quest_givers_are_at_walkable_positions()
     {
-        var positions = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!.SelectMany(static questGiver => questGiver.ItemSpawnPositions.Append(questGiver.TrotlingSpawnPosition));
-        Assert.DoesNotContain(positions, static position => !Navigation.Nearest(position, 5, Navigation.AllAreas, out var hit) || Vector3.Distance(hit.Point.WithY(0), position) > 0.4f);
+        var questGivers = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!;
+        var positions = questGivers.SelectMany(static questGiver =>
+            questGiver.ItemSpawnPositions.Append(questGiver.TrotlingSpawnPosition));
+        Assert.DoesNotContain(positions, IsUnreachable);
+
+        static bool IsUnreachable(Vector3 position)
+        {
+            if (!Navigation.Nearest(position, 5, Navigation.AllAreas, out var hit)) return true;
+            return Vector3.Distance(hit.Point.WithY(0), position) > 0.4f;
+        }
     }
 
     [Fact]
     public void Quest_givers_of_gather_missions_are_not_near_those_of_treasure_hunts()
     {
-        var hunts = Resources.Load<TreasureHuntData>("Quests/Hunts/NimbrelHeights")!.TreasureHuntSpawnDatas!.Select(static hunt => hunt.TrotlingSpawnPosition).ToArray();
-        var positions = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!.Select(static questGiver => questGiver.TrotlingSpawnPosition);
-        Assert.DoesNotContain(positions, position => hunts.Any(huntPosition => Vector3.Distance(huntPosition, position) < 3.2f));   // each quest giver detects characters within 1.6 m, and these areas must not overlap
+        var hunts = Resources.Load<TreasureHuntData>("Quests/Hunts/NimbrelHeights")!.TreasureHuntSpawnDatas!;
+        var huntPositions = hunts.Select(static hunt => hunt.TrotlingSpawnPosition).ToArray();
+        var questGivers = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!;
+        var positions = questGivers.Select(static questGiver => questGiver.TrotlingSpawnPosition);
+        // Each quest giver detects characters within 1.6 m, and these areas must not overlap.
+        Assert.DoesNotContain(positions, position =>
+            huntPositions.Any(huntPosition => Vector3.Distance(huntPosition, position) < 3.2f));
     }
 
     [Fact]
@@ -112,7 +127,11 @@ public sealed class GatherTests : IDisposable
         {
             // Quest givers face the camera, and the character steps to one side.
             foreach (var character in (Vector3[])[new(0, 0, -1.3f), new(1.7f, 0, -0.55f), new(-1.7f, 0, -0.55f)])
-                Assert.DoesNotContain(questGiver.ItemSpawnPositions, position => Vector3.Distance(position, questGiver.TrotlingSpawnPosition + character) < 1.4f);
+            {
+                var characterPosition = questGiver.TrotlingSpawnPosition + character;
+                Assert.DoesNotContain(questGiver.ItemSpawnPositions,
+                    position => Vector3.Distance(position, characterPosition) < 1.4f);
+            }
         }
     }
 
@@ -121,7 +140,8 @@ public sealed class GatherTests : IDisposable
     public void Items_are_near_their_quest_giver()
     {
         foreach (var questGiver in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
-            Assert.All(questGiver.ItemSpawnPositions, position => Assert.InRange(Vector3.Distance(position, questGiver.TrotlingSpawnPosition), 1.9f, 14));
+            Assert.All(questGiver.ItemSpawnPositions,
+                position => Assert.InRange(Vector3.Distance(position, questGiver.TrotlingSpawnPosition), 1.9f, 14));
     }
 
     [Theory, InlineData(false, -2.4f, -1.4f), InlineData(true, 19.6f, -4.8f)]
@@ -131,7 +151,10 @@ public sealed class GatherTests : IDisposable
         GoTo(new Vector3(x, 0, z));
         _play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => Activities.IsMissionActive);
         Assert.IsType<GatherActivityManager>(Activities.ActiveMission);
-        _play.LeadCharacter(() => ItemsOnGround is [var first, ..] ? first.Transform.Position : null, until: () => questGiver.IsActivityStarted || IsOver, seconds: 90);
+        _play.LeadCharacter(
+            () => ItemsOnGround is [var first, ..] ? first.Transform.Position : null,
+            until: () => questGiver.IsActivityStarted || IsOver,
+            seconds: 90);
         _play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => IsOver);
     }
 
@@ -146,7 +169,10 @@ public sealed class GatherTests : IDisposable
         Assert.Equal(4, Counter.CurrentAmount);
         Assert.False(questGiver.IsActivityStarted);
         int reminderCount = 0;
-        VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_START" } ? 1 : 0;
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_START" }) reminderCount++;
+        };
         _play.StepFor(35, 0.1f);
         Assert.Equal(2, reminderCount);                      // while the character is idle, reminders play
         Gather(mission, 1);
@@ -155,7 +181,8 @@ public sealed class GatherTests : IDisposable
         Assert.True(Counter.IsHidden);
         Assert.Equal(20, CountNewShimmer());
         _play.StepFor(12, 0.1f);
-        Assert.Single(QuestGivers);                          // the completed quest is not offered again during this visit
+        // The completed quest is not offered again during this visit.
+        Assert.Single(QuestGivers);
     }
 
     [Theory, InlineData("GO_TO_WORLD_MAP"), InlineData("GO_TO_QUIT_PROMPT")]
@@ -178,7 +205,10 @@ public sealed class GatherTests : IDisposable
     public void Timed_gather_mission_rewards_each_item_and_can_be_retried()
     {
         int nearlyDoneCount = 0;
-        VoiceoverManager.VoiceoverStarted += line => nearlyDoneCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_FOURLEFT" } ? 1 : 0;
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_FOURLEFT" }) nearlyDoneCount++;
+        };
         var questGiver = GetQuestGiver(isTimed: true);
         var mission = Begin(questGiver);
         _play.StepFor(89, 0.1f);
@@ -190,13 +220,15 @@ public sealed class GatherTests : IDisposable
 
         _play.StepFor(5);
         Assert.False(mission.IsActive);                      // an idle character does not start the mission again
-        var (characterPosition, npcPosition) = (Character!.SceneObject!.Transform.Position, questGiver.NPCSpot!.NpcReference!.Position);
+        var characterPosition = Character!.SceneObject!.Transform.Position;
+        var npcPosition = questGiver.NPCSpot!.NpcReference!.Position;
         GoTo(Vector3.Lerp(characterPosition, npcPosition, 0.25f));
         Assert.True(mission.IsActive);
         _play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
         _play.Step(5);
         Assert.Equal(0, mission.CollectedCount);
-        var clock = Assert.Single(Objects.FindActive<GatherTimerOnScreenMarkerVisuals>()).Object.InChildren<TextMesh>()!;
+        var timer = Assert.Single(Objects.FindActive<GatherTimerOnScreenMarkerVisuals>());
+        var clock = timer.Object.InChildren<TextMesh>()!;
         Assert.Equal(("90", 1), (clock.Value, clock.Color.A));
         Gather(mission, 3);
         int left = ItemsOnGround.Length;                     // the character may have picked up another item on the way
@@ -206,7 +238,10 @@ public sealed class GatherTests : IDisposable
         _play.AwaitView("NimbrelHeights_Stage");
         Assert.Equal(left, ItemsOnGround.Length);
         int reminderCount = 0;
-        VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_BACK" } ? 1 : 0;
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_BACK" }) reminderCount++;
+        };
         _play.StepUntil(static () => ItemsOnGround.Length == 0, seconds: 91, delta: 0.1f);
         _play.StepFor(1);
         Assert.Equal(1, nearlyDoneCount);
@@ -227,7 +262,8 @@ public sealed class GatherTests : IDisposable
     public void Idle_player_hears_either_a_reminder_or_that_the_time_is_nearly_up(string idleFrom, bool isReminded)
     {
         Gather(Begin(GetQuestGiver(isTimed: true)), 1);
-        var clock = Assert.Single(Objects.FindActive<GatherTimerOnScreenMarkerVisuals>()).Object.InChildren<TextMesh>()!;
+        var timer = Assert.Single(Objects.FindActive<GatherTimerOnScreenMarkerVisuals>());
+        var clock = timer.Object.InChildren<TextMesh>()!;
         var step = new Vector3(0.5f, 0, 0);
         while (clock.Value != idleFrom)
         {

@@ -32,8 +32,13 @@ public sealed partial class QuestItemUniquenessTests
     {
         using var play = new Play();
         foreach (var questGiver in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
+        {
             foreach (var wanted in questGiver.Themes)
-                Assert.DoesNotContain(Find(wanted, "NimbrelHeights"), sceneryObject => questGiver.ItemSpawnPositions.Any(position => Vector3.Distance(position, sceneryObject.Position) < ViewRadius));
+                Assert.DoesNotContain(Find(wanted, "NimbrelHeights"), IsNearItem);
+
+            bool IsNearItem(Transform sceneryObject) => questGiver.ItemSpawnPositions.Any(position =>
+                Vector3.Distance(position, sceneryObject.Position) < ViewRadius);
+        }
     }
 
     /// <summary>
@@ -44,18 +49,32 @@ public sealed partial class QuestItemUniquenessTests
     public void Quest_voiceovers_exist_for_male_and_female_quest_givers()
     {
         using var play = new Play();
-        var lost = Resources.LoadAll<TreasureHuntData>("Quests/Hunts").SelectMany(static stage => stage.TreasureHuntItemDatas!).Select(static item => item.ItemIntroVoiceOver);
-        var gathered = Resources.Load<GatherAssetData>("Quests/Gathering")!.ThemeDatas.SelectMany(static theme =>
-            theme.IsTimed ? [theme.ItemIntroVoiceOver, theme.ItemOutroVoiceOver, theme.Tier2OutroVoiceover, theme.Tier3OutroVoiceover] : new[] { theme.ItemIntroVoiceOver, theme.ItemOutroVoiceOver });
-        Assert.All(lost.Concat(gathered), static line => Assert.NotNull(Resources.Load<AddressableVoiceover>("Voices/" + line!.Name.Replace("_MARE", "_STAL"))));
+        var lostItems = Resources.LoadAll<TreasureHuntData>("Quests/Hunts")
+            .SelectMany(static stage => stage.TreasureHuntItemDatas!);
+        var lost = lostItems.Select(static item => item.ItemIntroVoiceOver);
+        var themes = Resources.Load<GatherAssetData>("Quests/Gathering")!.ThemeDatas;
+        var gathered = themes.SelectMany(static theme => theme.IsTimed
+            ? [theme.ItemIntroVoiceOver, theme.ItemOutroVoiceOver, theme.Tier2OutroVoiceover, theme.Tier3OutroVoiceover]
+            : new[] { theme.ItemIntroVoiceOver, theme.ItemOutroVoiceOver });
+        Assert.All(lost.Concat(gathered), static line =>
+        {
+            var maleLine = line!.Name.Replace("_MARE", "_STAL");
+            Assert.NotNull(Resources.Load<AddressableVoiceover>("Voices/" + maleLine));
+        });
     }
 
-    private static Transform[] Find(string wanted, string location) =>
-        [.. Resources.Load<SceneObject>($"Scenery/{location}/Things")!.Transform.Children.Where(sceneryObject => IsAlike(sceneryObject.Name, wanted) || s_parts.GetValueOrDefault(sceneryObject.Name) == wanted)];
+    private static Transform[] Find(string wanted, string location)
+    {
+        var scenery = Resources.Load<SceneObject>($"Scenery/{location}/Things")!.Transform.Children;
+        return [.. scenery.Where(sceneryObject => IsWanted(sceneryObject.Name))];
+
+        bool IsWanted(string name) => IsAlike(name, wanted) || s_parts.GetValueOrDefault(name) == wanted;
+    }
 
     /// <summary>True if the name contains all of the wanted name or at least its last word, such as "Snail".</summary>
     private static bool IsAlike(string name, string wanted) =>
-        name.Contains(wanted, StringComparison.OrdinalIgnoreCase) || Words().Matches(name).Any(word => word.Value == Words().Matches(wanted)[^1].Value);
+        name.Contains(wanted, StringComparison.OrdinalIgnoreCase)
+        || Words().Matches(name).Any(word => word.Value == Words().Matches(wanted)[^1].Value);
 
     [GeneratedRegex("[A-Z][a-z]+")]
     private static partial Regex Words();

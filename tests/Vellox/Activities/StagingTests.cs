@@ -75,13 +75,18 @@ public sealed class StagingTests : IDisposable
         var camera = Camera.Main!;
         Vector3 face = character.Position + new Vector3(0, FaceHeight, 0), onScreen = camera.WorldToViewport(face);
         float height = (onScreen.Y - camera.WorldToViewport(character.Position).Y) / FaceHeight * CharacterHeight;
-        float angle = Maths.Angle(character.Forward.WithY(0), (camera.Transform.Position - character.Position).WithY(0));
+        var toCamera = camera.Transform.Position - character.Position;
+        float angle = Maths.Angle(character.Forward.WithY(0), toCamera.WithY(0));
         if (onScreen is not { X: > 0.1f and < 0.9f, Y: > 0.2f and < 0.8f }) Report($"is at {onScreen.XY():0.00} in the image");
         if (height is < 0.3f or > 0.6f) Report($"fills {height:P0} of the image height");
         if (angle > 80) Report($"faces {angle:0} degrees away from the camera");
         foreach (var point in (Vector3[])[face, character.Position + new Vector3(0, ChestHeight, 0)])
             foreach (var renderer in Renderer.All.OfType<MeshRenderer>())
-                if (new Sightline(camera.Transform.Position, point).IsBlockedBy(renderer, out var at) && !renderer.Transform.IsChildOf(character) && !Sight.IsCutAwayAt(renderer, at)) Report($"is hidden by {renderer.Transform.Parent?.Name}/{renderer.Name}");
+            {
+                if (!new Sightline(camera.Transform.Position, point).IsBlockedBy(renderer, out var at)) continue;
+                if (renderer.Transform.IsChildOf(character) || Sight.IsCutAwayAt(renderer, at)) continue;
+                Report($"is hidden by {renderer.Transform.Parent?.Name}/{renderer.Name}");
+            }
 
         void Report(string problem) => _failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0} {problem}");
     }

@@ -38,7 +38,9 @@ public sealed class TreasureHuntTests : IDisposable
 
     private static int EarnedShimmer => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
 
-    private void AwaitHunts() => _play.StepUntil(() => Activities.GetActivities("TreasureHuntActivityManager").Count == 2 && QuestGivers.Length == 2, seconds: 15);
+    private void AwaitHunts() => _play.StepUntil(
+        () => Activities.GetActivities("TreasureHuntActivityManager").Count == 2 && QuestGivers.Length == 2,
+        seconds: 15);
 
     private void GoTo(Vector3 position)
     {
@@ -80,7 +82,8 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.True(CharacterUtilities.IsControlsLocked);
         _play.StepUntil(() =>
         {
-            Assert.All(body, static part => Assert.Equal(1, Camera.Main!.Get<KeepInSight>()!.VisibilityOf(part).Opacity));
+            var sight = Camera.Main!.Get<KeepInSight>()!;
+            Assert.All(body, part => Assert.Equal(1, sight.VisibilityOf(part).Opacity));
             return !Activities.IsMissionActive;
         }, seconds: 6);
     }
@@ -114,10 +117,12 @@ public sealed class TreasureHuntTests : IDisposable
         BringBack(questGiver);
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.False(item.IsActiveAndEnabled);
-        WaitForGift();                                      // one quest earns enough shimmer for a new player's first gift
+        // One quest earns enough shimmer for a new player's first gift.
+        WaitForGift();
 
         _play.StepFor(12, 0.1f);
-        Assert.Single(QuestGivers);                         // the next hunt does not replace the old quest giver while the player can see it
+        // The next hunt does not replace the old quest giver while the player can see it.
+        Assert.Single(QuestGivers);
         GoTo(FarFrom(oldPosition));
         AwaitHunts();
         var next = QuestGivers.Single(questGiver => questGiver != other);
@@ -141,8 +146,10 @@ public sealed class TreasureHuntTests : IDisposable
     public void Every_item_is_lost_once_before_any_is_lost_again()
     {
         int free = Resources.Load<TreasureHuntData>("Quests/Hunts/SaltmereBay")!.TreasureHuntItemDatas!.Count - QuestGivers.Length;
-        Assert.InRange(free, 3, 20);                         // with fewer items, children soon hear the same request again
-        var next = Enumerable.Range(0, 3 * free).Select(static _ => CoreServices.Get<ITreasureHuntService>()!.GetAvailableItem()).ToList();
+        // With fewer items, children soon hear the same request again.
+        Assert.InRange(free, 3, 20);
+        var service = CoreServices.Get<ITreasureHuntService>()!;
+        var next = Enumerable.Range(0, 3 * free).Select(_ => service.GetAvailableItem()).ToList();
         Assert.All(next.Chunk(free), round => Assert.Equal(free, round.Distinct().Count()));
     }
 
@@ -169,13 +176,19 @@ public sealed class TreasureHuntTests : IDisposable
     /// Returns the spawn point that is farthest from the position. Spawn points have no quest giver and no exit nearby
     /// that would react to the character.
     /// </summary>
-    private static Vector3 FarFrom(Vector3 position) =>
-        (from tags in Objects.FindActive<GameObjectTags>() where tags.Name.EndsWith("AccessSpawnPoint") select tags.Transform.Position).MaxBy(spawnPoint => Vector3.Distance(spawnPoint, position));
+    private static Vector3 FarFrom(Vector3 position)
+    {
+        var spawnPoints = from tags in Objects.FindActive<GameObjectTags>()
+                          where tags.Name.EndsWith("AccessSpawnPoint")
+                          select tags.Transform.Position;
+        return spawnPoints.MaxBy(spawnPoint => Vector3.Distance(spawnPoint, position));
+    }
 
     [Fact]
     public void Holding_a_touch_leads_the_character_to_all_items_and_quest_givers()
     {
-        _play.ChangeCharacter("Brisa");                              // with Tansy, the hoofprint trail could start instead of a hunt
+        // With Tansy, the hoofprint trail could start instead of a hunt.
+        _play.ChangeCharacter("Brisa");
         var questGiver = StartHunt();
         FollowTouchToItem(questGiver);
         FollowTouchBack(questGiver);
@@ -195,15 +208,20 @@ public sealed class TreasureHuntTests : IDisposable
 
         TreasureHuntNpcSpotHandler StartHunt()
         {
-            _play.LeadCharacter(static () => QuestGivers is [var first, ..] ? first.NPCSpot!.Transform.Position : null, until: () => Activities.IsMissionActive);
+            _play.LeadCharacter(
+                static () => QuestGivers is [var first, ..] ? first.NPCSpot!.Transform.Position : null,
+                until: () => Activities.IsMissionActive);
             _play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
             return QuestGivers.Single(static questGiver => questGiver.AssociatedItem!.Goal is not null);
         }
 
-        void FollowTouchToItem(TreasureHuntNpcSpotHandler questGiver) =>
-            _play.LeadCharacter(() => questGiver.AssociatedItem!.Transform.Position, until: () => questGiver.AssociatedItem!.Transform.IsChildOf(Character!.SceneObject!.Transform));
+        void FollowTouchToItem(TreasureHuntNpcSpotHandler questGiver) => _play.LeadCharacter(
+            () => questGiver.AssociatedItem!.Transform.Position,
+            until: () => questGiver.AssociatedItem!.Transform.IsChildOf(Character!.SceneObject!.Transform));
 
-        void FollowTouchBack(TreasureHuntNpcSpotHandler questGiver) => _play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
+        void FollowTouchBack(TreasureHuntNpcSpotHandler questGiver) => _play.LeadCharacter(
+            () => questGiver.NPCSpot!.Transform.Position,
+            until: () => !Activities.IsMissionActive);
     }
 
     /// <summary>The gift opens by itself if the player does not tap it.</summary>
@@ -232,7 +250,8 @@ public sealed class TreasureHuntTests : IDisposable
             _play.AwaitView("WorldMap");
             _play.TapOnMap("Beach");
             _play.StepUntil(() => EarnedShimmer > earnedBefore);
-            Assert.Equal(reward - 1, EarnedShimmer - earnedBefore); // the last shimmer is still missing: it would earn a gift, which must not cover the map
+            // The last shimmer is still missing: it would earn a gift, which must not cover the map.
+            Assert.Equal(reward - 1, EarnedShimmer - earnedBefore);
             _play.Arrive("Beach");
             Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
         }
@@ -350,8 +369,14 @@ public sealed class TreasureHuntTests : IDisposable
         FetchItem(item);
         Assert.Null(PointerTo(item));
 
-        static MarkerTarget? PointerTo(TreasureItemController item) =>
-            Objects.FindActive<MarkerTarget>().FirstOrDefault(marker => marker.IsMarkersActive && (marker.Transform.Position - item.Transform.Position).WithY(0).Length() < 0.3f);
+        static MarkerTarget? PointerTo(TreasureItemController item)
+        {
+            var markers = Objects.FindActive<MarkerTarget>();
+            return markers.FirstOrDefault(marker => marker.IsMarkersActive && IsAbove(marker, item));
+        }
+
+        static bool IsAbove(MarkerTarget marker, TreasureItemController item) =>
+            (marker.Transform.Position - item.Transform.Position).WithY(0).Length() < 0.3f;
     }
 
     /// <summary>
@@ -365,7 +390,8 @@ public sealed class TreasureHuntTests : IDisposable
         GoTo(item.Transform.Position + new Vector3(-2.5f, 0, 0));
         _play.StepFor(31, 0.1f);
         Assert.False(questGiver.NPCSpot!.Marker!.ActiveSelf);
-        var pointer = Objects.FindActive<MarkerTarget>().Single(static marker => marker is { IsMarkersActive: true, Name: "Pointer(Clone)" });
+        var markers = Objects.FindActive<MarkerTarget>();
+        var pointer = markers.Single(static marker => marker is { IsMarkersActive: true, Name: "Pointer(Clone)" });
         Assert.True(pointer.Transform.Position.Y > item.Body!.WorldBounds.Max.Y);
         FetchItem(item);
         _play.StepFor(1);
@@ -456,7 +482,8 @@ public sealed class TreasureHuntTests : IDisposable
         }
         var item = Ask(questGiver);
         Assert.False(Activities.IsMissionActive);
-        Assert.Null(item.Goal);                              // after the aborted start, the player does not have to search for the item
+        // After the aborted start, the player does not have to search for the item.
+        Assert.Null(item.Goal);
         GoTo(FarFrom(questGiver.NPCSpot!.NpcReference!.Position));
         FetchItem(Ask(questGiver));
         BringBack(questGiver);

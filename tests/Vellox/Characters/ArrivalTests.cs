@@ -96,7 +96,9 @@ public sealed class ArrivalTests
         play.StepFor(1.5f);
         var finger = Camera.Main!.WorldToScreen(new(12.5f, 0, 14)).XY();
         play.Hand.Tap(finger);
-        play.StepUntil(() => TouchManager.Instance.FindFirst(finger)?.Get<PlayerCharacterTouch>() is not null, seconds: 0.5f);
+        play.StepUntil(
+            () => TouchManager.Instance.FindFirst(finger)?.Get<PlayerCharacterTouch>() is not null,
+            seconds: 0.5f);
         play.Hand.Tap(finger);
         play.StepUntil(HasStarted, seconds: 5);
     }

@@ -59,7 +59,8 @@ public sealed class CharacterNavigatorTests : IDisposable
     [Fact]
     public void Friend_steps_aside_if_it_keeps_the_character_in_a_corner()
     {
-        Objects.FindFirst<NavigationMesh>()!.Outline = [new(-0.5f, -0.5f), new(0.5f, -0.5f), new(0.5f, 8), new(-0.5f, 8)];
+        var mesh = Objects.FindFirst<NavigationMesh>()!;
+        mesh.Outline = [new(-0.5f, -0.5f), new(0.5f, -0.5f), new(0.5f, 8), new(-0.5f, 8)];
         var friend = AddFriend();
         friend.IsControllable = false;                       // as if it had no space for a step of its own either
         _navigator.SetPosition(Vector3.Zero);
@@ -109,7 +110,11 @@ public sealed class CharacterNavigatorTests : IDisposable
         touchArea.Add<BoxCollider>();
         touchArea.Add<CameraTouchHandler>();
         _play.Step(2);
-        foreach (float fraction in (float[])[0.01f, 0.99f]) Assert.True(Physics.Raycast(camera.ScreenRay(Display.Main.RenderingSize * fraction), out var hit) && hit.Collider.Object == touchArea);
+        foreach (float fraction in (float[])[0.01f, 0.99f])
+        {
+            var ray = camera.ScreenRay(Display.Main.RenderingSize * fraction);
+            Assert.True(Physics.Raycast(ray, out var hit) && hit.Collider.Object == touchArea);
+        }
     }
 
     [Fact]
@@ -140,7 +145,8 @@ public sealed class CharacterNavigatorTests : IDisposable
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Friends/Stroll.asset.json", """{"type": "CharacterNavigatorSettings", "_agentSettings": {"Speed": 1}}""");
         content.Write("test/Yard.template.json", """{"name": "Yard", "template": "Places/Rig", "set": {"CharactersAnchor:CharacterNavigatorSettingsProvider": {"_settings": "Friends/Stroll"}}}""");
-        _navigator.Settings = Resources.Load<SceneObject>("Yard")!.AllInChildren<CharacterNavigatorSettingsProvider>(inactive: true)[0].Settings;
+        var yard = Resources.Load<SceneObject>("Yard")!;
+        _navigator.Settings = yard.AllInChildren<CharacterNavigatorSettingsProvider>(inactive: true)[0].Settings;
         _navigator.SetDestination(new(2, 0, 0), false);
         _play.StepFor(1);
         Assert.InRange(_navigator.Transform.Position.X, 0.7f, 1);

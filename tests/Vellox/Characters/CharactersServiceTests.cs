@@ -6,8 +6,11 @@ namespace Kestry.Vellox.Tests;
 public sealed class CharactersServiceTests : IDisposable
 {
     private readonly Play _play = new();
-    private readonly CharactersService _characters = new([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa"),
-        Resources.Load<CharacterDescriptorAsset>("Friends/Known/Coralie"), null]);
+    private readonly CharactersService _characters = new([
+        Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"),
+        Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa"),
+        Resources.Load<CharacterDescriptorAsset>("Friends/Known/Coralie"),
+        null]);
     private readonly List<string> _events = [];
 
     public CharactersServiceTests()
@@ -90,8 +93,11 @@ public sealed class CharactersServiceTests : IDisposable
     }
 
     [Fact]
-    public void Duplicate_character_IDs_throw() =>
-        Assert.Throws<ArgumentException>(() => new CharactersService([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy")]));
+    public void Duplicate_character_IDs_throw()
+    {
+        var tansy = Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy");
+        Assert.Throws<ArgumentException>(() => new CharactersService([tansy, tansy]));
+    }
 
     [Fact]
     public void CharacterActivator_reports_unknown_characters()

@@ -22,8 +22,10 @@ public sealed class EveryTapTests : IDisposable
 
     private static ICharacter Character => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     private static Navigator Agent => Character.GetCachedComponent<ICharacterNavigator>()!.Agent!;
-    private static bool IsHopping => Character.GetCachedComponent<ICharacterAnimator>()!.MainAnimator?.Current(0).Is("HappyDance") == true;
-    private static bool IsShakingMane => Character.GetCachedComponent<ICharacterAnimator>()!.MainAnimator is { } body && (body.Current(3).Is("ShakeMane") || body.InTransition(3) && body.Next(3).Is("ShakeMane"));
+    private static Animator? MainAnimator => Character.GetCachedComponent<ICharacterAnimator>()!.MainAnimator;
+    private static bool IsHopping => MainAnimator?.Current(0).Is("HappyDance") == true;
+    private static bool IsShakingMane => MainAnimator is { } body
+        && (body.Current(3).Is("ShakeMane") || body.InTransition(3) && body.Next(3).Is("ShakeMane"));
 
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
     public void Every_tap_moves_the_character_or_makes_it_react(string location)
@@ -42,7 +44,8 @@ public sealed class EveryTapTests : IDisposable
             for (int i = 0; i < Columns * Rows; i++)
             {
                 var relativePoint = new Vector2((i % Columns + 0.5f) / Columns, (i / Columns + 0.5f) / Rows);
-                if (!HasEffect(Display.Main.RenderingSize * relativePoint, standpoint)) ignoredTaps.Add($"{relativePoint} on {Touched} from {standpoint}");
+                var point = Display.Main.RenderingSize * relativePoint;
+                if (!HasEffect(point, standpoint)) ignoredTaps.Add($"{relativePoint} on {Touched} from {standpoint}");
                 if (Game.ActiveStage?.Name != location) Assert.Fail($"a tap at {relativePoint} led away");
             }
         }
@@ -71,17 +74,20 @@ public sealed class EveryTapTests : IDisposable
     {
         if (IsOverButton(point)) return true;
         Agent.Warp(standpoint);
-        _play.StepUntil(() => !IsShakingMane && Character.GetCachedComponent<ICharacterNavigator>()!.IsControllable);   // a quest giver may have stopped the character
+        // A quest giver may have stopped the character.
+        _play.StepUntil(() => !IsShakingMane && Character.GetCachedComponent<ICharacterNavigator>()!.IsControllable);
         _play.Hand.Tap(point);
         for (int i = 0; i < 40; i++)
         {
-            if (IsObjectReacting || IsNPCGiggling || IsShakingMane || IsHopping || Vector3.Distance(Agent.Transform.Position, standpoint) > 0.1f) return true;
+            if (IsObjectReacting || IsNPCGiggling || IsShakingMane || IsHopping) return true;
+            if (Vector3.Distance(Agent.Transform.Position, standpoint) > 0.1f) return true;
             _play.Step(delta: 1 / 30f);
         }
         return Objects.FindActive<TapToOpenInteraction>().Any();    // a gift that has just appeared stops the character
     }
 
-    private static string? Touched => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Name;
+    private static string? Touched =>
+        TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Name;
 
     private static bool IsNPCGiggling =>
         TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Object is { } touched
@@ -92,8 +98,17 @@ public sealed class EveryTapTests : IDisposable
     // Returns whether the touched object reacts to taps. A draggable prop makes a sound when it is picked up. A gift
     // also reacts to every tap, and may appear because this test taps so many props. An NPC that is far away passes the
     // touch on to the object behind it.
-    private static bool IsObjectReacting => TouchManager.Instance.GetRaycastHitsList(0).Find(static hit => hit.ColliderTransform.Get<TownsfolkTouch>() is null).ColliderTransform?.Object is { } touched
-        && (touched.Get<TapReaction>() is not null || touched.Get<PropAudioReaction>() is not null || touched.Get<TapToOpenInteraction>() is not null || touched.Get<PosterInteractable>() is not null);
+    private static bool IsObjectReacting
+    {
+        get
+        {
+            var hits = TouchManager.Instance.GetRaycastHitsList(0);
+            var firstHit = hits.Find(static hit => hit.ColliderTransform.Get<TownsfolkTouch>() is null);
+            if (firstHit.ColliderTransform?.Object is not { } touched) return false;
+            if (touched.Get<TapReaction>() is not null || touched.Get<PropAudioReaction>() is not null) return true;
+            return touched.Get<TapToOpenInteraction>() is not null || touched.Get<PosterInteractable>() is not null;
+        }
+    }
 
     private static bool IsOverButton(Vector2 point)
     {

@@ -23,7 +23,8 @@ public sealed class FollowThroughTests : IDisposable
 
     public void Dispose() => _play.Dispose();
 
-    private static Vector3 SoleOf(Transform hoof) => hoof.ToWorld(new(0, -0.158f, 0));       // the hoof bone of Tansy is this high above the ground
+    // The hoof bone of Tansy is this high above the ground.
+    private static Vector3 SoleOf(Transform hoof) => hoof.ToWorld(new(0, -0.158f, 0));
 
     [Theory, InlineData(90, 0.1f), InlineData(160, 0.12f), InlineData(400, 0.5f)]
     public void Hooves_stand_still_or_step_while_the_body_turns(float degreesPerSecond, float maxSlideSpeed)
@@ -71,7 +72,9 @@ public sealed class FollowThroughTests : IDisposable
         for (int frame = 0; frame < 120; frame++)
         {
             _play.Step();
-            Assert.InRange(Vector3.Distance(bodies[0].FindBelow("hoof.L")!.Position, bodies[1].FindBelow("hoof.L")!.Position), 0, 0.02f);
+            var hoof = bodies[0].FindBelow("hoof.L")!.Position;
+            var otherHoof = bodies[1].FindBelow("hoof.L")!.Position;
+            Assert.InRange(Vector3.Distance(hoof, otherHoof), 0, 0.02f);
         }
     }
 
@@ -85,7 +88,11 @@ public sealed class FollowThroughTests : IDisposable
         {
             _body.Rotate(Vector3.UnitY, 400 / 60f);
             _play.Step();
-            for (int i = 0; i < bones.Length; i++) maxAngles[i] = Math.Max(maxAngles[i], Maths.Angle(rest[i], bones[i].LocalRotation));
+            for (int i = 0; i < bones.Length; i++)
+            {
+                float angle = Maths.Angle(rest[i], bones[i].LocalRotation);
+                maxAngles[i] = Math.Max(maxAngles[i], angle);
+            }
         }
         Assert.All(maxAngles, static angle => Assert.InRange(angle, 15, 60));
         _play.StepFor(2);
@@ -104,7 +111,11 @@ public sealed class FollowThroughTests : IDisposable
             _body.Rotate(Vector3.UnitY, 2);
             _body.Position += new Vector3(0, 0.005f, 0.02f);
             _play.Step();
-            for (int i = 0; i < _hooves.Length; i++) Assert.InRange(Vector3.Distance(_body.ToLocal(SoleOf(_hooves[i])), before[i]), 0, 0.03f);
+            for (int i = 0; i < _hooves.Length; i++)
+            {
+                var sole = _body.ToLocal(SoleOf(_hooves[i]));
+                Assert.InRange(Vector3.Distance(sole, before[i]), 0, 0.03f);
+            }
         }
     }
 }

@@ -20,9 +20,13 @@ public sealed class FriendTrayTests : IDisposable
 
     public void Dispose() => _play.Dispose();
 
-    private static string? ActiveID => CoreServices.Get<ICharactersService>()!.ActiveCharacter?.ID;
-    private static Vector3 Position => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position;
-    private IEnumerable<string> VisibleButtons => _tray.Object.AllInChildren<CharacterButton>().Where(button => button.Transform.LocalScale.X > 0.5f).Select(button => button.CharacterID);
+    private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()!.ActiveCharacter;
+    private static string? ActiveID => ActiveCharacter?.ID;
+    private static Vector3 Position => ActiveCharacter!.SceneObject!.Transform.Position;
+    private IEnumerable<string> VisibleButtons =>
+        from button in _tray.Object.AllInChildren<CharacterButton>()
+        where button.Transform.LocalScale.X > 0.5f
+        select button.CharacterID;
 
     private void TapButton(string name)
     {
@@ -51,11 +55,14 @@ public sealed class FriendTrayTests : IDisposable
     {
         TapButton("Tansy");
         _tray.Expand();
-        var frames = new List<int>();                       // the frames in which the second button and each further one became visible
+        // The frames in which the second button and each further one became visible.
+        var frames = new List<int>();
         for (int frame = 1; frame < 60; frame++)
         {
             _play.Step(delta: 0.01f);
-            if (_tray.Object.AllInChildren<CharacterButton>().Count(static button => button.Transform.LocalScale.X > 0) > frames.Count + 1) frames.Add(frame);
+            var buttons = _tray.Object.AllInChildren<CharacterButton>();
+            int visibleCount = buttons.Count(static button => button.Transform.LocalScale.X > 0);
+            if (visibleCount > frames.Count + 1) frames.Add(frame);
         }
         Assert.Equal(4, frames.Count);
         for (int i = 0; i < 4; i++) Assert.InRange(frames[i], 5 * (i + 1), 5 * (i + 1) + 2);
@@ -96,7 +103,9 @@ public sealed class FriendTrayTests : IDisposable
         TapButton("Tansy");
         TapButton("Tansy");
         if (reopens) _tray.Collapsed += () => _tray.ExpandHighlightingCharacter("Coralie");
-        foreach (var point in (Vector2[])[.. ((string[])["Brisa", "Garrow"]).Select(id => Play.PointOf(_tray.Transform.FindBelow(id)!.Object))])
+        string[] ids = ["Brisa", "Garrow"];
+        Vector2[] points = [.. ids.Select(id => Play.PointOf(_tray.Transform.FindBelow(id)!.Object))];
+        foreach (var point in points)
         {
             _play.Hand.Tap(point);
             _play.StepFor(0.1f);
@@ -150,7 +159,8 @@ public sealed class FriendTrayTests : IDisposable
         _play.StepFor(1);                                   // until the camera stops
         var point = Play.PointOf(_tray.Transform.FindBelow("Brisa")!.Object) + new Vector2(12, -12);
         var ray = Camera.Main!.ScreenRay(point);
-        brisa.GetCachedComponent<ICharacterNavigator>()!.SetPosition(ray.Origin + ray.Direction * ((0.7f - ray.Origin.Y) / ray.Direction.Y));
+        float distance = (0.7f - ray.Origin.Y) / ray.Direction.Y;
+        brisa.GetCachedComponent<ICharacterNavigator>()!.SetPosition(ray.Origin + ray.Direction * distance);
         _play.Step(3);
         _play.Hand.Tap(point);
         _play.StepFor(1.5f);

@@ -16,14 +16,16 @@ public sealed class MarkerTests : IDisposable
         _target = Objects.Copy(Resources.Load<SceneObject>("Marks/Target")!).Need<MarkerTarget>();
         _camera.Object.Add<Tagging.GameObjectTags>().Add([Cameras.CameraTags.StageCamera]);
         _target.Transform.Position = new(0, 0, 10);
-        _play.StepUntil(() => _target.OnMarker?.InstantiatedVisual is not null && _target.OffMarker?.InstantiatedVisual is not null);
+        _play.StepUntil(() =>
+            _target.OnMarker?.InstantiatedVisual is not null && _target.OffMarker?.InstantiatedVisual is not null);
         _play.Step(2);
     }
 
     public void Dispose() => _play.Dispose();
 
     private (bool On, bool Off) Shown => (_target.OnMarker!.MarkerActive, _target.OffMarker!.MarkerActive);
-    private Vector2 OffScreenPosition => CameraManager.Instance.GUICamera!.WorldToScreen(_target.OffMarker!.Transform.Position).XY();
+    private Vector2 OffScreenPosition =>
+        CameraManager.Instance.GUICamera!.WorldToScreen(_target.OffMarker!.Transform.Position).XY();
 
     [Fact]
     public void Marker_floats_above_a_visible_object_and_points_to_one_out_of_view()
@@ -60,7 +62,8 @@ public sealed class MarkerTests : IDisposable
         _play.StepUntil(() => newTarget.OnMarker is { MarkerActive: true });
         _play.Step(2);
         Assert.Equal(height, newTarget.OnMarker!.Transform.Position.Y, 0.5f);
-        Assert.Equal(height, _target.OnMarker.Transform.Position.Y, 0.5f);     // this one was created before the window was enlarged
+        // This target was created before the window was enlarged.
+        Assert.Equal(height, _target.OnMarker.Transform.Position.Y, 0.5f);
     }
 
     [Fact]

@@ -52,7 +52,9 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         for (int i = 0; i < 3; i++)
         {
             _play.Hand.Tap(Head);
-            pitches.Add(Objects.FindActive<AudioSource>().Single(static source => source is { IsPlaying: true, Clip.Name: "LaughTansy" }).Pitch);
+            var sources = Objects.FindActive<AudioSource>();
+            var laugh = sources.Single(static source => source is { IsPlaying: true, Clip.Name: "LaughTansy" });
+            pitches.Add(laugh.Pitch);
             _play.StepFor(3);
         }
         Assert.Equal(3, pitches.Count);
@@ -193,9 +195,11 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         _play.Hand.Tap(ToScreen(Position + new Vector3(0, 0, 4)));
         _play.StepFor(2);
         Assert.False(Navigator.IsOnAnchor);
-        Assert.InRange(Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), (Navigator.Agent!.Destination - Position).WithY(0)), 0, 15);
+        Assert.InRange(HeadAngleTo(Navigator.Agent!.Destination), 0, 15);
 
-        // Returns the angle in degrees between the direction of the head and the camera.
-        static float HeadAngleToCamera() => Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), (Camera.Main!.Transform.Position - Position).WithY(0));
+        // Both return the angle in degrees between the direction of the head and the target.
+        static float HeadAngleToCamera() => HeadAngleTo(Camera.Main!.Transform.Position);
+        static float HeadAngleTo(Vector3 target) =>
+            Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), (target - Position).WithY(0));
     }
 }

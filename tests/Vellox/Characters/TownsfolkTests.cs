@@ -23,7 +23,8 @@ public sealed class TownsfolkTests : IDisposable
     {
         _play.StartIn("SaltmereBay", "Tansy");
         _play.StepFor(1.5f);
-        foreach (var narrator in Objects.FindActive<StageNarration>()) narrator.Enabled = false;    // NPCs do not greet while the narrator is speaking
+        // NPCs do not greet while the narrator is speaking.
+        foreach (var narrator in Objects.FindActive<StageNarration>()) narrator.Enabled = false;
         _tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
         _npc = AllNPCs().MinBy(candidate => Vector3.Distance(candidate.Transform.Position, _tansy.Position))!;
     }
@@ -46,7 +47,10 @@ public sealed class TownsfolkTests : IDisposable
     public void Player_who_meets_many_NPCs_hears_each_greeting_once_before_one_returns()
     {
         var greetings = new List<string>();
-        VoiceoverManager.VoiceoverStarted += started => { if (started.IsPlaying) greetings.Add(started.Resource.Name[^2..]); };
+        VoiceoverManager.VoiceoverStarted += started =>
+        {
+            if (started.IsPlaying) greetings.Add(started.Resource.Name[^2..]);
+        };
         for (int i = 0; greetings.Count < 16; i++)
         {
             var everyone = AllNPCs();
@@ -61,7 +65,8 @@ public sealed class TownsfolkTests : IDisposable
     {
         _play.StepFor(1);
         Assert.False(IsTalking);
-        foreach (var other in AllNPCs().Except([_npc])) other.Object.SetActive(false);  // other NPCs could be in the way, or speak themselves
+        // Other NPCs could be in the way, or speak themselves.
+        foreach (var other in AllNPCs().Except([_npc])) other.Object.SetActive(false);
         _tansy.Object.Get<Navigator>()!.Destination = _npc.Transform.Position + new Vector3(0.9f, 0, -0.9f);
         _play.StepUntil(() => IsTalking, seconds: 4);
         _play.StepUntil(() => !IsTalking, seconds: 5);
@@ -79,7 +84,8 @@ public sealed class TownsfolkTests : IDisposable
     {
         foreach (var other in AllNPCs().Except([_npc])) other.Object.SetActive(false);
         Objects.Find("Things")!.SetActive(false);           // a prop in front of the NPC would receive the tap
-        var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        var character = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+        var navigator = character.GetCachedComponent<ICharacterNavigator>()!;
         navigator.SetPosition(_npc.Transform.Position + new Vector3(1.5f, 0, 0));
         _play.StepUntil(() => IsTalking, seconds: 4);
         _play.StepFor(8);
@@ -99,7 +105,8 @@ public sealed class TownsfolkTests : IDisposable
     [Theory, InlineData("silenced"), InlineData("hidden")]
     public void NPC_can_speak_again_after_its_voiceover_was_stopped(string how)
     {
-        foreach (var other in AllNPCs().Except([_npc])) other.Object.SetActive(false);  // collisions of other NPCs allocate memory
+        // Collisions of other NPCs allocate memory.
+        foreach (var other in AllNPCs().Except([_npc])) other.Object.SetActive(false);
         _npc.Interact();
         _play.StepUntil(() => IsTalking, seconds: 1);
         Assert.Equal(0, Play.AllocatedBytes(() => _play.Step(5)));
@@ -139,7 +146,8 @@ public sealed class TownsfolkTests : IDisposable
         _npc.Interact();
         _play.StepUntil(() => IsTalking, seconds: 1);
         var bubble = _npc.Object.InChildren<MarkerTarget>()!.OnMarker!.InstantiatedVisual!;
-        Assert.Equal(topics[playedVoiceover], bubble.Transform.FindBelow("Topic")!.Object.Need<Renderer>().Material!.Get<Texture>(Material.PropertyId("_MainTex"))?.Name);
+        var topic = bubble.Transform.FindBelow("Topic")!.Object.Need<Renderer>().Material!;
+        Assert.Equal(topics[playedVoiceover], topic.Get<Texture>(Material.PropertyId("_MainTex"))?.Name);
     }
 
     [Fact]
@@ -158,7 +166,8 @@ public sealed class TownsfolkTests : IDisposable
     [Fact]
     public void NPC_appearance_settings_replace_wings_and_horns_and_their_colours()
     {
-        var mare = AllNPCs().Select(static candidate => candidate.Get<TrotlingBody>()!).First(static body => !body.IsMale);
+        var bodies = AllNPCs().Select(static candidate => candidate.Get<TrotlingBody>()!);
+        var mare = bodies.First(static body => !body.IsMale);
         var ramp = Material.PropertyId("_ColorRampTex");
         mare.Apply(Resources.Load<TrotlingBodySettings>("Townsfolk/Looks/Lark")!);
         _play.Step(5);
@@ -166,8 +175,10 @@ public sealed class TownsfolkTests : IDisposable
         Assert.Equal("SlateWhite", tips.Get<Texture>(ramp)?.Name);
         mare.Apply(Resources.Load<TrotlingBodySettings>("Townsfolk/Looks/Bluebell")!);
         _play.Step(5);
-        Assert.Equal("CreamHoney", mare.Object.InChildren<Horn>()!.Object.InChildren<Renderer>()!.Material!.Get<Texture>(ramp)?.Name);
-        Objects.Destroy(mare.Object.InChildren<Horn>()!.Object.InParents<CharacterAttachment>()!.Object);   // as if other code had destroyed the horn
+        var horn = mare.Object.InChildren<Horn>()!.Object;
+        Assert.Equal("CreamHoney", horn.InChildren<Renderer>()!.Material!.Get<Texture>(ramp)?.Name);
+        // As if other code had destroyed the horn.
+        Objects.Destroy(horn.InParents<CharacterAttachment>()!.Object);
         _play.Step();
         mare.Apply(mare.CreateSettings());
         _play.Step(5);
@@ -208,14 +219,20 @@ public sealed class TownsfolkTests : IDisposable
     {
         var bodies = AllNPCs().Select(static candidate => candidate.Get<TrotlingBody>()!).ToArray();
         Assert.True(bodies.Length > 8);
-        Assert.All(bodies.GroupBy(static body => body.IsMale), static group => Assert.True(group.Count() > 8 || group.Select(static body => body.Settings).Distinct().Count() == group.Count()));
+        Assert.All(bodies.GroupBy(static body => body.IsMale), static group =>
+        {
+            int lookCount = group.Select(static body => body.Settings).Distinct().Count();
+            Assert.True(group.Count() > 8 || lookCount == group.Count());
+        });
 
         var body = _npc.Get<TrotlingBody>()!;
         foreach (var target in (TrotlingBody[])[body, Objects.Copy(body)])
         {
             target.Apply(body.Settings!);
             _play.StepFor(0.5f);
-            Assert.Equal((1, 1), (target.Object.AllInChildren<Mane>().Length, target.Object.AllInChildren<Tail>().Length));
+            int maneCount = target.Object.AllInChildren<Mane>().Length;
+            int tailCount = target.Object.AllInChildren<Tail>().Length;
+            Assert.Equal((1, 1), (maneCount, tailCount));
         }
     }
 

@@ -15,7 +15,8 @@ public sealed class TrotlingMotionTests : IDisposable
 
     public void Dispose() => _play.Dispose();
 
-    private void StepUntilState(string state) => _play.StepUntil(() => _animator.Current(0).Is(state) && !_animator.InTransition(0), 6);
+    private void StepUntilState(string state) =>
+        _play.StepUntil(() => _animator.Current(0).Is(state) && !_animator.InTransition(0), 6);
 
     [Fact]
     public void Controller_has_all_states_and_parameters_that_the_game_uses()
@@ -81,7 +82,8 @@ public sealed class TrotlingMotionTests : IDisposable
     public void Hooves_do_not_slide_over_the_ground(float speed)
     {
         Transform[] hooves = [.. ((string[])["hoof.L", "hoof.R", "heel.L", "heel.R"]).Select(name => _animator.Transform.FindBelow(name)!)];
-        float length = Resources.Load<SceneObject>("Models/tansy")!.Transform.FindBelow("hoof.L")!.Position.Y;       // from the joint down to the sole
+        // From the joint down to the sole.
+        float length = Resources.Load<SceneObject>("Models/tansy")!.Transform.FindBelow("hoof.L")!.Position.Y;
         _animator.SetFloat("RunSpeed", 1);
         var before = new Vector3[hooves.Length];
         float slideSpeeds = 0;

@@ -54,7 +54,8 @@ public sealed class WalkingTests : IDisposable
 
         float TimeToWalk()
         {
-            var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+            var character = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+            var navigator = character.GetCachedComponent<ICharacterNavigator>()!;
             navigator.SetPosition(new(-3, 0, -1.9f));
             _play.StepFor(1.5f);
             double start = Clock.Time;
@@ -290,7 +291,8 @@ public sealed class WalkingTests : IDisposable
     [Fact]
     public void Walking_allocates_nothing()
     {
-        foreach (var npc in Objects.FindActive<Trotlings.NonPlayableTrotling>()) npc.Object.SetActive(false);   // NPCs greet the character, and kick balls into other objects, which allocates memory
+        // NPCs greet the character, and kick balls into other objects, which allocates memory.
+        foreach (var npc in Objects.FindActive<Trotlings.NonPlayableTrotling>()) npc.Object.SetActive(false);
         _play.StepUntil(static () => !Voiceovers.VoiceoverManager.Instance.IsPlaying);
         _play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
         _play.StepFor(0.5f);
@@ -304,7 +306,8 @@ public sealed class WalkingTests : IDisposable
     {
         _play.ChangeCharacter("Garrow");
         _play.ChangeCharacter("Tansy");
-        var friend = CoreServices.Get<ICharactersService>()!.AllCharacters.First(character => character != _tansy).GetCachedComponent<ICharacterNavigator>()!;
+        var characters = CoreServices.Get<ICharactersService>()!.AllCharacters;
+        var friend = characters.First(character => character != _tansy).GetCachedComponent<ICharacterNavigator>()!;
         var point = new Vector3(2.1f, 0, -2.3f);
         for (int touch = 0; touch < 2; touch++)
         {
@@ -327,7 +330,8 @@ public sealed class WalkingTests : IDisposable
     {
         _play.ChangeCharacter("Garrow");
         _play.ChangeCharacter("Tansy");
-        var friend = CoreServices.Get<ICharactersService>()!.AllCharacters.First(character => character != _tansy).GetCachedComponent<ICharacterNavigator>()!;
+        var characters = CoreServices.Get<ICharactersService>()!.AllCharacters;
+        var friend = characters.First(character => character != _tansy).GetCachedComponent<ICharacterNavigator>()!;
         Navigator.SetPosition(new(-1.2f, 0, -2.5f));
         friend.SetPosition(new(1.6f, 0, -2.5f));
         _play.StepFor(3);
@@ -335,7 +339,8 @@ public sealed class WalkingTests : IDisposable
         for (int i = 0; i < 480; i++)
         {
             var before = friend.SceneObject!.Transform.Position;
-            _play.Hand.Press(ToScreen(Vector3.Lerp(new(-0.3f, 0, -2.9f), before + new Vector3(0, 0.35f, 0), Math.Min(1, i / 60f))));
+            var aboveFriend = before + new Vector3(0, 0.35f, 0);
+            _play.Hand.Press(ToScreen(Vector3.Lerp(new(-0.3f, 0, -2.9f), aboveFriend, Math.Min(1, i / 60f))));
             distance += Vector3.Distance(before, friend.SceneObject.Transform.Position);
         }
         _play.Hand.Lift();
@@ -350,7 +355,8 @@ public sealed class WalkingTests : IDisposable
     {
         var goal = Position + new Vector3(3, 0, -1);
         var point = ToScreen(goal);
-        _play.Hand.Drag(point, point + new Vector2(drift * Display.Main.RenderingSize.Y, 0), frames: (int)(seconds * 60));
+        var end = point + new Vector2(drift * Display.Main.RenderingSize.Y, 0);
+        _play.Hand.Drag(point, end, frames: (int)(seconds * 60));
         _play.Hand.Lift();
         _play.StepFor(3);
         Assert.InRange(Vector3.Distance(Position, goal), 0, 0.3f);      // although the view has moved during the tap

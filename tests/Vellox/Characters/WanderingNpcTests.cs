@@ -16,7 +16,8 @@ public sealed class WanderingNpcTests : IDisposable
     {
         _play.StartIn("SaltmereBay", "Tansy");
         _play.StepFor(1.5f);
-        _tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
+        var character = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+        _tansy = character.GetCachedComponent<ICharacterNavigator>()!.Agent!;
         _npcs = [.. Objects.FindActive<WanderingNpc>()];
     }
 
@@ -53,7 +54,9 @@ public sealed class WanderingNpcTests : IDisposable
             foreach (var npc in _npcs)
             {
                 var navigator = npc.Get<Navigator>()!;
-                bool isCramped = !navigator.HasPath && !navigator.HasSpaceAt(npc.Transform.Position, npc.Transform.Position + npc.Transform.Forward);
+                var position = npc.Transform.Position;
+                var ahead = position + npc.Transform.Forward;
+                bool isCramped = !navigator.HasPath && !navigator.HasSpaceAt(position, ahead);
                 crampedTime[npc] = isCramped ? crampedTime.GetValueOrDefault(npc) + 0.1f : 0;
                 Assert.InRange(crampedTime[npc], 0, MaxSeconds);
             }
@@ -74,7 +77,8 @@ public sealed class WanderingNpcTests : IDisposable
                     if (!npc.Get<Navigator>()!.HasPath) wasWalking.Remove(npc);
                     else if (wasWalking.Add(npc)) walkStarts[npc].Add(second);
             }
-        Assert.All(walkStarts.Values, static starts => Assert.All(starts, start => Assert.InRange(starts.Count(other => other >= start && other < start + 10), 1, 3)));
+        Assert.All(walkStarts.Values, static starts => Assert.All(starts, start =>
+            Assert.InRange(starts.Count(other => other >= start && other < start + 10), 1, 3)));
     }
 
     [Fact]
@@ -233,7 +237,8 @@ public sealed class WanderingNpcTests : IDisposable
     {
         foreach (var other in _npcs[1..]) other.Object.SetActive(false);
         Transform crate = Objects.Find("SquareCrate2")!.Transform.Child(0), upperCrate = Objects.Find("SquareCrate1")!.Transform.Child(0);
-        upperCrate.Position = crate.Position + new Vector3(0.08f, 0.73f, 0.08f);    // not exactly on top, as when children stack crates
+        // Not exactly on top, as when children stack crates.
+        upperCrate.Position = crate.Position + new Vector3(0.08f, 0.73f, 0.08f);
         _play.StepFor(1.5f);
         Vector3 position = crate.Position, upperPosition = upperCrate.Position;
         Walk(_tansy);
@@ -272,7 +277,11 @@ public sealed class WanderingNpcTests : IDisposable
         Assert.InRange(Vector3.Distance(npc.Transform.Position, new(0.5f, 0, -0.5f)), 0, maxDistance);
         Assert.InRange(direction.Length(), 1.35f, 2.3f);
         Assert.InRange(Maths.Angle(npc.Transform.Forward, direction), 0, 15);
-        _play.StepUntil(() => Vector3.Distance(npc.Transform.Position, _tansy.Transform.Position) > 2.5f, seconds: 180, delta: 0.05f);  // the NPC may chat with several others before it leaves
+        // The NPC may chat with several others before it leaves.
+        _play.StepUntil(
+            () => Vector3.Distance(npc.Transform.Position, _tansy.Transform.Position) > 2.5f,
+            seconds: 180,
+            delta: 0.05f);
     }
 
     [Theory, InlineData(5), InlineData(14)]                 // the camera moves closer after 12 seconds: the test runs before and after this

@@ -16,13 +16,15 @@ public sealed class DashboardTests : IDisposable
         _play.Start();
         _play.OpenPanel();
         var corner = Display.Main.RenderingSize - Vector2.One;
-        Assert.True(Opens(corner, 0.3f, 0.3f));              // while the dashboard is open, the clicks lead to the home tab
+        // While the dashboard is open, the clicks lead to the home tab.
+        Assert.True(Opens(corner, 0.3f, 0.3f));
         _play.Tap("ClosePanel");
         Assert.False(Panel.IsOpen);
 
         Assert.False(Opens(corner, 0.3f));
         Assert.False(Opens(corner, 0.3f, 0.5f));
-        Assert.True(Opens(corner, 0.5f, 0.3f, 0.3f));        // the second click is too late, so it counts as the first of three new clicks
+        // The second click is too late, so it counts as the first of three new clicks.
+        Assert.True(Opens(corner, 0.5f, 0.3f, 0.3f));
         _play.Tap("ClosePanel");
         Assert.False(Opens(new(1280 * 0.89f, 700), 0.1f, 0.1f));
         Assert.False(Opens(new(1270, 720 * 0.89f), 0.1f, 0.1f));
@@ -43,7 +45,8 @@ public sealed class DashboardTests : IDisposable
                 _play.Step(1, delay - 1 / 60f);
                 _play.Hand.Tap(position);
             }
-            _play.StepFor(0.6f);                             // the dashboard may have a button here now, which ignores touches for a moment
+            // The dashboard may have a button here now, which ignores touches for a moment.
+            _play.StepFor(0.6f);
             return Panel.IsOpen;
         }
     }

@@ -28,7 +28,12 @@ public sealed class GameTabsTests : IDisposable
         _play.Arrive(location);
     }
 
-    private static float DistanceTo(Tag spawnPoint) => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, new TaggedGameObjectLocator().GetNearest(spawnPoint, Vector3.Zero)!.Transform.Position);
+    private static float DistanceTo(Tag spawnPoint)
+    {
+        var character = Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform;
+        var target = new TaggedGameObjectLocator().GetNearest(spawnPoint, Vector3.Zero)!.Transform;
+        return Vector3.Distance(character.Position, target.Position);
+    }
 
     [Fact]
     public void Spawn_point_buttons_work_within_a_stage_between_stages_and_on_the_map()
@@ -56,7 +61,8 @@ public sealed class GameTabsTests : IDisposable
         _play.Tap("Play");
         _play.Arrive("SaltmereBay");
         Assert.True(Panel.IsOpen);
-        _play.ClickCorner();                                 // unlocks the dashboard, but the clicks also reach the game and open the map
+        // Unlocks the dashboard, but the clicks also reach the game and open the map.
+        _play.ClickCorner();
         _play.ShowTab("Marketing");
         _play.Tap("HideUI");
         _play.StepUntil(static () => !IsMapButtonVisible);
@@ -98,7 +104,8 @@ public sealed class GameTabsTests : IDisposable
         var (reward, items) = CoreServices.Get<IRewardsService>()!.EarnedRewardsToItems.Single();
         Assert.Equal($"[{reward}] {items[0].ID}", Read(items[0].ID!));
         _play.Tap("ClosePanel");
-        _play.StepUntil(() => GiftsProvider.IsOwned(items[0]), seconds: 30); // a gift opens by itself if it is not tapped
+        // A gift opens by itself if it is not tapped.
+        _play.StepUntil(() => GiftsProvider.IsOwned(items[0]), seconds: 30);
 
         static string Read(string name) => Objects.Find("ProgressionTab(Clone)")!.Transform.FindBelow(name)!.Get<Text>()!.Value;
     }

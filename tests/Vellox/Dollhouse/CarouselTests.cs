@@ -21,7 +21,11 @@ public sealed class CarouselTests : IDisposable
         public bool IsHeld { get; set; }
         public List<string> Events { get; set; } = [];
 
-        protected override void OnEnabled() => (_touchable = new(this, swallowsTouches: false)).RegisterTouchComponent();
+        protected override void OnEnabled()
+        {
+            _touchable = new(this, swallowsTouches: false);
+            _touchable.RegisterTouchComponent();
+        }
         public bool OnTouchBegan(TouchEvent touch) => true;
         public void OnTouchMoved(TouchEvent touch) { }
         public void OnTouchEnded(TouchEvent touch) { }
@@ -45,7 +49,8 @@ public sealed class CarouselTests : IDisposable
     {
         var service = new KUICarouselService();
         var (first, second) = (new RecordingTray("Texture", _events), new RecordingTray("Texture", _events));
-        foreach (var tray in (ICarousel[])[first, first, second, new RecordingTray("Furniture", _events)]) service.RegisterCarousel(tray);
+        ICarousel[] trays = [first, first, second, new RecordingTray("Furniture", _events)];
+        foreach (var tray in trays) service.RegisterCarousel(tray);
         Assert.Same(first, service.GetCarousel("Texture"));
         Assert.Null(service.GetCarousel("texture"));
         service.UnregisterCarousel(first);
@@ -72,7 +77,8 @@ public sealed class CarouselTests : IDisposable
         _canvas.Play.Step(2);
         Assert.InRange(rect.Pivot.Y, 0.3f, 0.5f);
         _canvas.Play.StepFor(0.35f);
-        Assert.Equal((0, "shown"), (rect.Pivot.Y, TakeEvents()));                      // the callback of the interrupted Hide is not called
+        // The callback of the interrupted Hide is not called.
+        Assert.Equal((0, "shown"), (rect.Pivot.Y, TakeEvents()));
 
         panel.Hide(() => panel.Show(() => _events.Add("back"), snap: true), snap: true);
         Assert.Equal((true, 0, "back"), (panel.IsShown, rect.Pivot.Y, TakeEvents()));
@@ -96,7 +102,11 @@ public sealed class CarouselTests : IDisposable
         if (gesture == "hold") _canvas.Play.StepFor(1.1f);
         else
             foreach (var move in gesture.Split(", "))
-                _canvas.Hand.Move(at += new Vector2(0, move.EndsWith("up", StringComparison.Ordinal) ? 1 : -1) * float.Parse(move.Split(' ')[0]));
+            {
+                int direction = move.EndsWith("up", StringComparison.Ordinal) ? 1 : -1;
+                at += new Vector2(0, direction) * float.Parse(move.Split(' ')[0]);
+                _canvas.Hand.Move(at);
+            }
         _canvas.Hand.Lift();
         _canvas.Play.StepFor(0.25f);                         // the finger may have left the screen by mistake
         Assert.Equal(expected, TakeEvents());
@@ -112,7 +122,11 @@ public sealed class CarouselTests : IDisposable
              "children": [{"name": "Line", "rect": {"AnchorMin": [0, 0], "AnchorMax": [0, 0], "Pivot": [0, 0]}, "components": [{"type": {{layoutGroup}}, "Spacing": 10, "ControlWidth": false, "ControlHeight": false}, {"type": "ContentSizeFitter", "{{(isRow ? "Horizontal" : "Vertical")}}Fit": "PreferredSize"}]}]}
             """);
         var rect = Objects.Copy(Resources.Load<KUICarouselRect>("Cards")!, _canvas.Canvas.Transform);
-        for (int i = 0; i < 10; i++) ((LayoutRect)Objects.New("Card" + i, rect.Content!, layoutRectangle: true).Transform).SizeDelta = new(60 + i * 20);
+        for (int i = 0; i < 10; i++)
+        {
+            var card = Objects.New("Card" + i, rect.Content!, layoutRectangle: true);
+            ((LayoutRect)card.Transform).SizeDelta = new(60 + i * 20);
+        }
         _canvas.Play.Step(2);
         return rect;
     }
@@ -128,13 +142,16 @@ public sealed class CarouselTests : IDisposable
             {
                 _canvas.Hand.Press(middle);
                 _canvas.Hand.Move(middle + new Vector2(direction * 30));
-                var tile = rect.Content!.Children.Cast<LayoutRect>().MinBy(child => Vector2.Distance(Play.PointOf(child.Object), middle))!;
+                var tiles = rect.Content!.Children.Cast<LayoutRect>();
+                var tile = tiles.MinBy(child => Vector2.Distance(Play.PointOf(child.Object), middle))!;
                 float offset = Play.PointOf(tile.Object)[axis] - direction * 30;
                 for (int i = 2; i <= 6; i++)
                 {
                     _canvas.Hand.Move(middle + new Vector2(direction * 30 * i));
                     Assert.Equal(offset, Play.PointOf(tile.Object)[axis] - direction * 30 * i, 1f);
-                    Assert.True(rect.ContentBounds.Min[axis] <= rect.View.Rect.Min[axis] && rect.ContentBounds.Max[axis] >= rect.View.Rect.Max[axis]);
+                    var content = rect.ContentBounds;
+                    var view = rect.View.Rect;
+                    Assert.True(content.Min[axis] <= view.Min[axis] && content.Max[axis] >= view.Max[axis]);
                 }
                 _canvas.Hand.Lift();
                 rect.Velocity = Vector2.Zero;
@@ -150,7 +167,8 @@ public sealed class CarouselTests : IDisposable
             int axis = rect.Horizontal ? 0 : 1;
             var first = (LayoutRect)rect.Content!.Child(0);
             _canvas.Play.StepFor(1);
-            Assert.Equal(-first.Size[axis], rect.GetViewportDistance(first), 0.1f);       // the first tile is completely visible at an edge
+            // The first tile is completely visible at an edge.
+            Assert.Equal(-first.Size[axis], rect.GetViewportDistance(first), 0.1f);
             float before = Play.PointOf(first.Object)[axis];
             _canvas.Hand.Mouse(Play.PointOf(rect.Object), scroll: direction);
             Assert.Equal(-40 * direction, Play.PointOf(first.Object)[axis] - before, 0.5f);
@@ -180,7 +198,8 @@ public sealed class CarouselTests : IDisposable
         var zone = _canvas.New<KUIDropZone>("Zone", 0, 0, 640, 720);
         zone.OnDroppedInZone += Record;
         zone.OnDroppedInZone += Record;
-        CreateObject(0);                                                                     // this object is nearer, but is not being dragged
+        // This object is nearer, but is not being dragged.
+        CreateObject(0);
         var ball = CreateObject(2);
         ball.IsHeld = true;
 

@@ -21,7 +21,8 @@ public sealed class FurnishingTests : IDisposable
     {
         Enter();
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
-        foreach (var cover in (string[])["EditBar", "Chest"]) Objects.Find(cover)!.SetActive(false);             // they would cover some props
+        // They would cover some props
+        foreach (var cover in (string[])["EditBar", "Chest"]) Objects.Find(cover)!.SetActive(false);
         TouchTray();
     }
 
@@ -68,8 +69,11 @@ public sealed class FurnishingTests : IDisposable
         _play.StepFor(0.5f);
     }
 
-    private static void AssertAt(Vector3 position, EditModeProp prop, float tolerance = 0.1f) =>
-        Assert.True(Vector3.Distance(position, prop.Transform.Position) < tolerance, $"the prop is at {prop.Transform.Position}, expected {position}");
+    private static void AssertAt(Vector3 position, EditModeProp prop, float tolerance = 0.1f)
+    {
+        var actual = prop.Transform.Position;
+        Assert.True(Vector3.Distance(position, actual) < tolerance, $"the prop is at {actual}, expected {position}");
+    }
 
     [Fact]
     public void Prop_moves_when_it_is_dragged_and_turns_when_it_is_tapped()
@@ -89,7 +93,8 @@ public sealed class FurnishingTests : IDisposable
 
         var table = PlaceProp("Furniture_CoffeeTable_01", new(2.6f, 0, 2));
         _play.Hand.Tap(Middle(table));
-        _play.Hand.Tap(Middle(sofa));                        // skips 180 degrees, where the sofa would overlap the table
+        // Skips 180 degrees, where the sofa would overlap the table
+        _play.Hand.Tap(Middle(sofa));
         Assert.Equal(270, sofa.Transform.Euler.Y, 0.1f);
     }
 
@@ -110,13 +115,23 @@ public sealed class FurnishingTests : IDisposable
         var (finger, shown) = (Middle(prop), OnScreen(prop.Model!.VisualPosition));
         var grip = finger - shown;
         _play.Hand.Press(finger);
-        foreach (var target in (Vector3[])[new(-1, 0.6f, 3.9f), new(1, 0.6f, 3.9f), new(0.6f, 1.6f, 3.9f), new(0.6f, 0.3f, 3.9f), new(0, 0, 2), new(1.5f, prop is ICharacterFigure ? 0 : 0.55f, 2)])
+        Vector3[] targets =
+        [
+            new(-1, 0.6f, 3.9f),
+            new(1, 0.6f, 3.9f),
+            new(0.6f, 1.6f, 3.9f),
+            new(0.6f, 0.3f, 3.9f),
+            new(0, 0, 2),
+            new(1.5f, prop is ICharacterFigure ? 0 : 0.55f, 2)
+        ];
+        foreach (var target in targets)
             for (var (from, i) = (finger, 1); i <= 30; i++)
             {
                 var last = finger;
                 Input.Devices.Touches[0] = finger = Vector2.Lerp(from, OnScreen(target) + grip, i / 30f);
                 Step(Vector2.Distance(last, finger));
-                if (prop is ICharacterFigure) Assert.InRange(Vector2.Distance(finger - shown, grip), 0, tolerance);       // furniture stays in front of other furniture instead
+                // Furniture stays in front of other furniture instead
+                if (prop is ICharacterFigure) Assert.InRange(Vector2.Distance(finger - shown, grip), 0, tolerance);
             }
         _play.StepFor(0.5f);
         Assert.False(prop.HasValidPlacement);
@@ -128,7 +143,9 @@ public sealed class FurnishingTests : IDisposable
         void Step(float fingerMovement)
         {
             _play.Step();
-            Assert.InRange(Vector2.Distance(shown, shown = OnScreen(prop.Model.VisualPosition)), 0, fingerMovement + tolerance);
+            var before = shown;
+            shown = OnScreen(prop.Model.VisualPosition);
+            Assert.InRange(Vector2.Distance(before, shown), 0, fingerMovement + tolerance);
         }
     }
 
@@ -139,7 +156,8 @@ public sealed class FurnishingTests : IDisposable
     {
         var (sofa, stool) = (PlaceProp("Furniture_Sofa_01", new(0, 0, 4)), PlaceProp("Furniture_Stool_01", new(-2, 0, 1.5f)));
         var grip = Middle(stool);
-        _play.Hand.DragWithSkips(grip, grip + OnScreen(new(2, 0, 4.6f)) - OnScreen(stool.Transform.Position), frames: 40, 20);
+        var target = grip + OnScreen(new(2, 0, 4.6f)) - OnScreen(stool.Transform.Position);
+        _play.Hand.DragWithSkips(grip, target, frames: 40, 20);
         _play.Hand.Lift();
         _play.StepFor(0.5f);
         AssertAt(new(2, 0, 4.6f), stool);
@@ -190,7 +208,8 @@ public sealed class FurnishingTests : IDisposable
         _play.StepFor(0.5f);
         _play.Hand.Lift();
         _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.5f, 0.1f));
-        _play.Hand.Lift();                                   // after a flick, the camera continues to pan up to its limit at the wall
+        // After a flick, the camera continues to pan up to its limit at the wall
+        _play.Hand.Lift();
         _play.StepFor(1);
         Assert.InRange(GetCameraX(), -2.5f, -1.75f);
 
@@ -273,7 +292,8 @@ public sealed class FurnishingTests : IDisposable
         Assert.True(Objects.Find("EditBar")!.Get<KUIPanel>()!.IsShown);
         Assert.InRange(GetHeight(garrow) / usualHeight, 1.3f, 2);
         Assert.InRange(Middle(garrow).X / Display.Main.RenderingSize.X, 0.4f, 0.6f);
-        Assert.Same(garrow.Object, TouchManager.Instance.FindFirst(Middle(garrow)));             // the trays do not cover him
+        // The trays do not cover him
+        Assert.Same(garrow.Object, TouchManager.Instance.FindFirst(Middle(garrow)));
 
         Drag(garrow, new(2, 0, 3));
         AssertAt(new(2, 0, 3), garrow);                      // the camera did not move under the finger
@@ -281,7 +301,11 @@ public sealed class FurnishingTests : IDisposable
         garrow.Transform.Position = new(3, 0, 1);
         Assert.Equal(usualHeight, GetHeight(garrow), 2f);
 
-        static float GetHeight(EditModeProp prop) => OnScreen(prop.Transform.Position + Vector3.UnitY).Y - OnScreen(prop.Transform.Position).Y;
+        static float GetHeight(EditModeProp prop)
+        {
+            var position = prop.Transform.Position;
+            return OnScreen(position + Vector3.UnitY).Y - OnScreen(position).Y;
+        }
     }
 
     [Fact]
@@ -368,7 +392,8 @@ public sealed class FurnishingTests : IDisposable
         var (grips, seat) = (friends.Select(Middle).ToArray(), OnScreen(new(0, 0.8f, 4)));
         for (int i = 0; i <= 40; i++)
         {
-            for (int finger = 0; finger < 2; finger++) Input.Devices.Touches[finger] = Vector2.Lerp(grips[finger], seat, i / 42f);
+            for (int finger = 0; finger < 2; finger++)
+                Input.Devices.Touches[finger] = Vector2.Lerp(grips[finger], seat, i / 42f);
             _play.Step();
         }
         Assert.All(friends, static friend => Assert.True(friend.IsHeld));
@@ -389,13 +414,16 @@ public sealed class FurnishingTests : IDisposable
         Drag(stool, new(2, 0, 2));
         Assert.Equal((1, 7), (CoreServices.Get<IDollhouseService>()!.HeldProps, stool.TouchId));
         stool.SimulateOnTouchEnded(touch);
-        Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);           // if a prop still counted as held, the trays would stay hidden
+        // If a prop still counted as held, the trays would stay hidden
+        Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);
     }
 
     [Fact]
     public void Returning_prop_avoids_another_one_that_was_put_there_in_the_meantime()
     {
-        var (table, garrow, plant) = (PlaceProp("Furniture_CoffeeTable_01", new(2.6f, 0, 2)), PlaceProp("Character_Garrow", new(-2, 0, 2)), PlaceProp("Furniture_Plant_01", new(0, 0, 2)));
+        var table = PlaceProp("Furniture_CoffeeTable_01", new(2.6f, 0, 2));
+        var garrow = PlaceProp("Character_Garrow", new(-2, 0, 2));
+        var plant = PlaceProp("Furniture_Plant_01", new(0, 0, 2));
         Drag(garrow, new(-2.6f, 0, 2));
         var (start, grip) = (garrow.Transform.Position, Middle(plant));
         var offset = OnScreen(start) - OnScreen(plant.Transform.Position);
@@ -491,7 +519,12 @@ public sealed class FurnishingTests : IDisposable
     [InlineData("Furniture_DiningTable_01", "Decor_Globe", -0.5f, 0.2f, false)]
     [InlineData("Furniture_CoffeeTable_02", "Decor_MusicPlayer_02", 0, 1, true)]
     [InlineData("Furniture_SideTable_02", "Decor_PlushiePigasus", -0.5f, 1, true)]
-    public void Small_prop_released_over_a_table_stands_on_it(string tableId, string id, float depth, float height, bool isOnTable)
+    public void Small_prop_released_over_a_table_stands_on_it(
+        string tableId,
+        string id,
+        float depth,
+        float height,
+        bool isOnTable)
     {
         var table = PlaceProp(tableId, new(0, 0, 3)).Get<Collider>()!.Bounds;
         var prop = PlaceProp(id, new(-3, 0, 2));
@@ -553,8 +586,9 @@ public sealed class FurnishingTests : IDisposable
         {
             var bowl = PlaceProp("Decor_FruitBowl", new(-3, 0, 2));
             Drag(bowl, table.Center with { Y = table.Max.Y });
-            heights.Add(bowl.Transform.Position.Y);
-            if (bowl.Transform.Position.Y < 0.1f) Assert.InRange(bowl.Transform.Position.Z, table.Min.Z - 1, table.Min.Z);
+            var position = bowl.Transform.Position;
+            heights.Add(position.Y);
+            if (position.Y < 0.1f) Assert.InRange(position.Z, table.Min.Z - 1, table.Min.Z);
         }
         Assert.InRange(heights.Count(height => Math.Abs(height - table.Max.Y) < 0.02f), 6, 10);
         Assert.Equal(heights.OrderDescending(), heights, static (a, b) => Math.Abs(a - b) < 0.02f);
@@ -641,7 +675,8 @@ public sealed class FurnishingTests : IDisposable
         var seat = sofa.Transform.Find("Seat3")!;
         AssertAt(seat.Position, tansy, 0.01f);
 
-        _play.Hand.Tap(Middle(tansy));                       // hits the character, although half of her is inside the collider of the sofa
+        // Hits the character, although half of her is inside the collider of the sofa
+        _play.Hand.Tap(Middle(tansy));
         _play.StepFor(0.5f);
         var animator = tansy.Object.InChildren<Animator>()!;
         Assert.True(animator.Current(3).Is("Giggle"));
@@ -665,8 +700,13 @@ public sealed class FurnishingTests : IDisposable
         Assert.True(animator.Current(0).Is("HappyDance"));
     }
 
-    private static bool IsOutlined(EditModeProp prop) =>
-        prop.Object.AllInChildren<MeshRenderer>().All(static part => Array.Exists(part.SharedMaterials, static material => material?.Shader == Shader.OutlineFill));
+    private static bool IsOutlined(EditModeProp prop)
+    {
+        return prop.Object.AllInChildren<MeshRenderer>().All(HasOutline);
+
+        static bool HasOutline(MeshRenderer part) =>
+            Array.Exists(part.SharedMaterials, static material => material?.Shader == Shader.OutlineFill);
+    }
 
     /// <summary>The sofa is behind the chest.</summary>
     [Fact]
@@ -695,14 +735,19 @@ public sealed class FurnishingTests : IDisposable
         Assert.Same(sofa.Object, TouchManager.Instance.FindFirst(grip));
 
         _play.Hand.Drag(grip, grip - new Vector2(Display.Main.RenderingSize.X * 0.2f, 0), frames: 20);
-        Assert.Equal((isSeen, !isSeen), (Vector3.Distance(position, behind.Transform.Position) > 0.5f, Vector3.Distance(new(0, 0, 3), sofa.Transform.Position) > 0.5f));
+        bool hasPropMoved = Vector3.Distance(position, behind.Transform.Position) > 0.5f;
+        bool hasSofaMoved = Vector3.Distance(new(0, 0, 3), sofa.Transform.Position) > 0.5f;
+        Assert.Equal((isSeen, !isSeen), (hasPropMoved, hasSofaMoved));
         _play.Hand.Lift();
     }
 
     [Theory]
     [InlineData("Furniture_LoungeChair_01", 0.75f, true), InlineData("Furniture_LoungeChair_01", 1.3f, false)]
     [InlineData("Furniture_Armchair_01", 0.75f, true), InlineData("Furniture_Armchair_01", 1.3f, false)]
-    public void Touch_on_the_back_of_a_turned_chair_drags_the_chair_and_not_the_friend_in_it(string id, float height, bool isOnChair)
+    public void Touch_on_the_back_of_a_turned_chair_drags_the_chair_and_not_the_friend_in_it(
+        string id,
+        float height,
+        bool isOnChair)
     {
         var (chair, friend) = (PlaceProp(id, new(0, 0, 3)), PlaceProp("Character_Tansy", new(-2, 0, 1.5f)));
         Drag(friend, new(0, 0.5f, 3));
@@ -820,8 +865,16 @@ public sealed class FurnishingTests : IDisposable
         var telescope = Objects.Copy(Resources.Load<SceneObject>("Pair")!).Need<TelescopeProp>();
         telescope.Object.SetActive(true);
         var eye = telescope.Transform.Find("Eye")!.Object.InChildren<MeshRenderer>()!.Material!;
-        FurniturePlacementAnimatedProp[] characters = [(FurniturePlacementAnimatedProp)PlaceProp("Character_Brisa", new(-2, 0, 1.5f)), (FurniturePlacementAnimatedProp)PlaceProp("Character_Tansy", new(2, 0, 1.5f))];
-        foreach (var character in characters) Assert.True(telescope.CharacterDroppedOnFurniture(character.Transform.Position, character, automaticDrop: true));
+        FurniturePlacementAnimatedProp[] characters =
+        [
+            (FurniturePlacementAnimatedProp)PlaceProp("Character_Brisa", new(-2, 0, 1.5f)),
+            (FurniturePlacementAnimatedProp)PlaceProp("Character_Tansy", new(2, 0, 1.5f))
+        ];
+        foreach (var character in characters)
+        {
+            var position = character.Transform.Position;
+            Assert.True(telescope.CharacterDroppedOnFurniture(position, character, automaticDrop: true));
+        }
         _play.StepUntil(() => eye.Color.A == 1);
         foreach (var character in characters) telescope.RemoveCharacterFromFurniture(character, saveData: false);
         _play.StepFor(6);
@@ -865,16 +918,27 @@ public sealed class FurnishingTests : IDisposable
         _play.StepFor(5);
         var seen = Array.FindAll(fish, static picture => picture.Object.ActiveSelf);
         Assert.InRange(seen.Length, 4, 8);
-        Assert.All(seen, static picture => Assert.True(Math.Abs(picture.Position.X) > 5.8f || picture.Position.Z > 5.8f, $"{picture.Position}"));
+        Assert.All(seen, AssertOnWall);
         _play.Hand.Tap(Middle(lantern));
         _play.Step();
         Assert.DoesNotContain(fish, static picture => picture.Object.ActiveSelf);
+
+        static void AssertOnWall(Transform picture)
+        {
+            var position = picture.Position;
+            Assert.True(Math.Abs(position.X) > 5.8f || position.Z > 5.8f, $"{position}");
+        }
     }
 
     [Fact]
     public void Prop_returns_to_its_tray_when_the_room_is_full()
     {
-        for (int i = 0; i < 30; i++) Room.Bring("Furniture_DiningTable_01", AssetReference.To("Room/Items/Furniture_DiningTable_01"), isUnique: false).Transform.Position = new(i % 6 * 2 - 5, 0, i / 6 * 1.2f + 0.6f);
+        for (int i = 0; i < 30; i++)
+        {
+            var tableModel = AssetReference.To("Room/Items/Furniture_DiningTable_01");
+            var proxy = Room.Bring("Furniture_DiningTable_01", tableModel, isUnique: false);
+            proxy.Transform.Position = new(i % 6 * 2 - 5, 0, i / 6 * 1.2f + 0.6f);
+        }
         _play.StepFor(0.5f);
         var collection = CoreServices.Get<IInventoryService>()!.GetCollection("Furniture");
         int before = collection.GetQuantity("Furniture_Stool_01");
@@ -936,7 +1000,8 @@ public sealed class FurnishingTests : IDisposable
     public void Patterns_on_walls_and_furniture_are_restored_after_a_crash()
     {
         var stars = AssetReference.To("Room/Paint/T_Pattern_NightSky_03");
-        PaintableTarget Wall() => Objects.FindActive<PaintableSurfaceTarget>().First(static wall => wall.Name.StartsWith("MiddleWall", StringComparison.Ordinal));
+        PaintableTarget Wall() => Objects.FindActive<PaintableSurfaceTarget>()
+            .First(static wall => wall.Name.StartsWith("MiddleWall", StringComparison.Ordinal));
         var pattern = Content.Load<Texture>(stars).WaitForCompletion()!;
         Wall().SetPattern(pattern, stars);
         PlaceProp("Furniture_Sofa_01", new(0, 0, 4)).Get<PaintablePropTarget>()!.SetPattern(pattern, stars);
@@ -958,14 +1023,19 @@ public sealed class FurnishingTests : IDisposable
         var pattern = Content.Load<Texture>(chosen).WaitForCompletion()!;
         var wall = Objects.FindActive<PaintableSurfaceTarget>()[0];
         var sofa = PlaceProp("Furniture_Sofa_01", new(0, 0, 4));
-        foreach (var painted in (IPaintable[])[wall, sofa]) painted.SetPaintByAssetReference(stored, applyTexture: true);
+        foreach (var painted in (IPaintable[])[wall, sofa])
+            painted.SetPaintByAssetReference(stored, applyTexture: true);
         foreach (var target in (PaintableTarget[])[wall, sofa.Get<PaintableTarget>()!])
         {
             target.SetPattern(pattern, chosen);
             _play.StepFor(1);
-            Assert.Same(pattern, (target.Get<Renderer>() ?? target.Object.AllInChildren<Renderer>().First(static part => part.Name == "Cloth")).Material!.Get<Texture>(target.GetMaterialTextureReference()));
+            var renderer = target.Get<Renderer>()
+                ?? target.Object.AllInChildren<Renderer>().First(static part => part.Name == "Cloth");
+            Assert.Same(pattern, renderer.Material!.Get<Texture>(target.GetMaterialTextureReference()));
         }
-        Assert.Equal((chosen.AssetGUID, chosen.AssetGUID), (wall.Proxy!.PaintTextureAssetReference!.AssetGUID, sofa.Proxy!.PaintTextureAssetReference!.AssetGUID));
+        var wallPaint = wall.Proxy!.PaintTextureAssetReference!;
+        var sofaPaint = sofa.Proxy!.PaintTextureAssetReference!;
+        Assert.Equal((chosen.AssetGUID, chosen.AssetGUID), (wallPaint.AssetGUID, sofaPaint.AssetGUID));
     }
 
     [Theory, InlineData("Decor_DeskLamp_02", "Shine:Light"), InlineData("Decor_MusicPlayer_01", ":MusicPlayerAudioHandler")]
@@ -974,7 +1044,8 @@ public sealed class FurnishingTests : IDisposable
         var (part, type) = running.Split(':') is [var a, var b] ? (a, b) : default;
         var prop = PlaceProp(id, new(0, 0, 3));
         CoreServices.Get<IDollhouseService>()!.SetStatus(false);
-        var component = (part.Length == 0 ? prop.Transform : prop.Transform.Find(part)!).Object.GetAll<Component>().First(component => component.GetType().Name == type);
+        var owner = part.Length == 0 ? prop.Transform : prop.Transform.Find(part)!;
+        var component = owner.Object.GetAll<Component>().First(component => component.GetType().Name == type);
         bool wasOn = component.Enabled;
         _play.Hand.Tap(Middle(prop));
         _play.Step();
@@ -1046,7 +1117,11 @@ public sealed class FurnishingTests : IDisposable
         for (int i = 0; i < ids.Length; i++) PlaceProp(ids[i], new(-4.7f + i % 6 * 1.9f, 0, i < 6 ? 1.5f : 4));
         Objects.Find("Controls")!.SetActive(false);
         var random = new Random(seed);
-        Vector2 Somewhere() => new Vector2(random.NextSingle(), 0.05f + 0.75f * random.NextSingle()) * Display.Main.RenderingSize;
+        Vector2 Somewhere()
+        {
+            var relative = new Vector2(random.NextSingle(), 0.05f + 0.75f * random.NextSingle());
+            return relative * Display.Main.RenderingSize;
+        }
         for (int i = 0; i < gestures; i++)
         {
             var things = Objects.FindActive<EditModeProp>();
@@ -1064,19 +1139,28 @@ public sealed class FurnishingTests : IDisposable
             CoreServices.Get<IDollhouseService>()!.SetStatus(true);
         }
         _play.StepFor(1);
-        Assert.InRange(Array.FindAll(Objects.FindActive<EditModeProp>(), static prop => prop.Transform.Position.Z is not (1.5f or 4)).Length, 8, 14);
         var props = Objects.FindActive<EditModeProp>();
+        var moved = Array.FindAll(props, static prop => prop.Transform.Position.Z is not (1.5f or 4));
+        Assert.InRange(moved.Length, 8, 14);
         Assert.Equal(ids.Length + 2, props.Length);
         Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);
         foreach (var prop in props)
         {
             var position = prop.Transform.Position;
-            Assert.True(Math.Abs(position.X) <= 6.01f && position.Z is > -0.01f and < 6.01f && position.Y is > -0.01f and < 1.2f, $"{prop.Id} is at {position}");
+            bool isInRoom = Math.Abs(position.X) <= 6.01f && position.Z is > -0.01f and < 6.01f;
+            bool isAtValidHeight = position.Y is > -0.01f and < 1.2f;
+            Assert.True(isInRoom && isAtValidHeight, $"{prop.Id} is at {position}");
             Assert.False(prop.Get<Collider>()!.IsTrigger, prop.Id);
-            var overlapping = Array.Find(props, other => other != prop && !IsSeated(prop) && !IsSeated(other)
-                && !IsOn(other, prop) && !IsOn(prop, other) && Overlap(prop.Get<Collider>()!.Bounds, other.Get<Collider>()!.Bounds) > 0.1f);
+            var overlapping = Array.Find(props, other => IsOverlapping(prop, other));
             Assert.True(overlapping is null, $"{prop.Id} overlaps {overlapping?.Id} at {position}");
         }
+    }
+
+    private static bool IsOverlapping(EditModeProp prop, EditModeProp other)
+    {
+        if (other == prop || IsSeated(prop) || IsSeated(other)) return false;
+        if (IsOn(other, prop) || IsOn(prop, other)) return false;
+        return Overlap(prop.Get<Collider>()!.Bounds, other.Get<Collider>()!.Bounds) > 0.1f;
     }
 
     /// <summary>The collider of a sofa also contains what stands on its seat.</summary>
@@ -1091,8 +1175,18 @@ public sealed class FurnishingTests : IDisposable
     }
 
     private static bool IsSeated(EditModeProp prop) => prop is FurniturePlacementAnimatedProp { IsSeated: true };
-    private static EditModeProp Find(string id) => Array.Find(Objects.FindActive<EditModeProp>(), prop => prop.Id == id)!;
 
-    private static string DescribeRoom() =>
-        string.Join("\n", Objects.FindActive<EditModeProp>().Select(static prop => $"{prop.Id} {prop.Transform.Position.X:0.00} {prop.Transform.Position.Y:0.00} {prop.Transform.Position.Z:0.00} {prop.Transform.Euler.Y:0}").Order());
+    private static EditModeProp Find(string id) =>
+        Array.Find(Objects.FindActive<EditModeProp>(), prop => prop.Id == id)!;
+
+    private static string DescribeRoom()
+    {
+        return string.Join("\n", Objects.FindActive<EditModeProp>().Select(Describe).Order());
+
+        static string Describe(EditModeProp prop)
+        {
+            var position = prop.Transform.Position;
+            return $"{prop.Id} {position.X:0.00} {position.Y:0.00} {position.Z:0.00} {prop.Transform.Euler.Y:0}";
+        }
+    }
 }

@@ -29,9 +29,12 @@ public sealed class RoomEditorTests : IDisposable
     public void Dispose() => _play.Dispose();
 
     private static IDollhouseService Room => CoreServices.Get<IDollhouseService>()!;
-    private static ItemCollection Owned(string collection) => CoreServices.Get<IInventoryService>()!.GetCollection(collection);
-    private static KUICarousel Tray(string collection) => (KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel(collection)!;
-    private static EditModeProp[] FindProps(string id) => Array.FindAll(Objects.FindActive<EditModeProp>(), prop => prop.Id == id);
+    private static ItemCollection Owned(string collection) =>
+        CoreServices.Get<IInventoryService>()!.GetCollection(collection);
+    private static KUICarousel Tray(string collection) =>
+        (KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel(collection)!;
+    private static EditModeProp[] FindProps(string id) =>
+        Array.FindAll(Objects.FindActive<EditModeProp>(), prop => prop.Id == id);
     private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
     private static bool IsShown(string panel) => Objects.Find(panel)!.Get<KUIPanel>()!.IsShown;
 
@@ -164,7 +167,8 @@ public sealed class RoomEditorTests : IDisposable
         Open("Furniture");
         DragOut("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
         DragOut("Furniture", "Furniture_Stool_01", new(-3, 0, 4), lift: false);
-        Assert.Equal((false, true, false), (IsRed(-3), IsRed(1.4f), IsRed(3)));              // the second position overlaps the sofa
+        // The second position overlaps the sofa.
+        Assert.Equal((false, true, false), (IsRed(-3), IsRed(1.4f), IsRed(3)));
         Assert.True(IsRed(1.4f));
         _play.Hand.Lift();
         _play.StepFor(0.5f);
@@ -177,7 +181,11 @@ public sealed class RoomEditorTests : IDisposable
             return HasRedTint();
         }
 
-        static bool HasRedTint() => FindProps("Furniture_Stool_01").Single().Object.AllInChildren<MeshRenderer>().Any(static part => part.GetBlock().Get<Color>("_Color") == Color.Red);
+        static bool HasRedTint()
+        {
+            var parts = FindProps("Furniture_Stool_01").Single().Object.AllInChildren<MeshRenderer>();
+            return parts.Any(static part => part.GetBlock().Get<Color>("_Color") == Color.Red);
+        }
     }
 
     [Fact]
@@ -185,7 +193,11 @@ public sealed class RoomEditorTests : IDisposable
     {
         Open("Furniture");
         var tilePosition = ScrollTo("Furniture", "Furniture_Sofa_01");
-        for (int i = 0; i < 60; i++) _play.Hand.Mouse(Vector2.Lerp(tilePosition, OnScreen(new(0, 0, 4)), i / 59f), held: i > 0);
+        for (int i = 0; i < 60; i++)
+        {
+            var point = Vector2.Lerp(tilePosition, OnScreen(new(0, 0, 4)), i / 59f);
+            _play.Hand.Mouse(point, held: i > 0);
+        }
         _play.Hand.Mouse(OnScreen(new(0, 0, 4)));
         _play.StepFor(0.5f);
         var position = FindProps("Furniture_Sofa_01").Single().Transform.Position;
@@ -324,7 +336,10 @@ public sealed class RoomEditorTests : IDisposable
     public void Item_released_near_its_tray_is_placed_where_it_is_visible(float up)
     {
         Open("Furniture");
-        var tile = Tray("Furniture").Items.Where(static item => item.Object.ActiveInHierarchy && Play.PointOf(item.Object).X > 100).MinBy(static item => Play.PointOf(item.Object).X)!;         // leaves out a tile that is partly outside the screen
+        var active = Tray("Furniture").Items.Where(static item => item.Object.ActiveInHierarchy);
+        // Leaves out a tile that is partly outside the screen.
+        var visible = active.Where(static item => Play.PointOf(item.Object).X > 100);
+        var tile = visible.MinBy(static item => Play.PointOf(item.Object).X)!;
         var (id, position) = (tile.Id, Play.PointOf(tile.Object));
         _play.Hand.Drag(position, position + new Vector2(0, up));
         _play.StepFor(1.5f);
@@ -369,7 +384,8 @@ public sealed class RoomEditorTests : IDisposable
             Open("Furniture");
             DragOut("Furniture", id, new(0, 0, 4));
             var prop = FindProps(id).Single();
-            foreach (var (x, y) in ((float, float)[])[(0.3f, 0.1f), (0.3f, 0.25f), (0.5f, 0.05f), (0.7f, 0.15f), (0.95f, 0.28f)])
+            (float, float)[] destinations = [(0.3f, 0.1f), (0.3f, 0.25f), (0.5f, 0.05f), (0.7f, 0.15f), (0.95f, 0.28f)];
+            foreach (var (x, y) in destinations)
             {
                 _play.Hand.Drag(FindGrip(prop), Display.Main.RenderingSize * new Vector2(x, y), frames: 20);
                 var held = prop.Transform.Position;
@@ -384,8 +400,11 @@ public sealed class RoomEditorTests : IDisposable
         static Vector2 FindGrip(EditModeProp prop)
         {
             var body = prop.Get<Collider>()!.Bounds;
-            var points = from y in (float[])[0, 0.4f] from x in (float[])[0, -0.35f, 0.35f] select OnScreen(body.Center + new Vector3(x, y, 0) * body.Size);
-            return points.First(point => point.X > 0 && point.X < Display.Main.RenderingSize.X && TouchManager.Instance.FindFirst(point) == prop.Object);
+            var points = from y in (float[])[0, 0.4f]
+                         from x in (float[])[0, -0.35f, 0.35f]
+                         select OnScreen(body.Center + new Vector3(x, y, 0) * body.Size);
+            var visible = points.Where(static point => point.X > 0 && point.X < Display.Main.RenderingSize.X);
+            return visible.First(point => TouchManager.Instance.FindFirst(point) == prop.Object);
         }
     }
 
@@ -399,10 +418,12 @@ public sealed class RoomEditorTests : IDisposable
         _play.StepFor(2);
         var lantern = FindProps("Decor_Lantern_01").Single();
         Drop(new(640, 60));
-        Assert.True(Vector2.Distance(new(640, 60), Play.PointOf(lantern.Object)) < 30, $"{Play.PointOf(lantern.Object)}");
+        var lanternPoint = Play.PointOf(lantern.Object);
+        Assert.True(Vector2.Distance(new(640, 60), lanternPoint) < 30, $"{lanternPoint}");
         var button = Play.PointOf(Objects.Find("EditButton")!);
         Drop(button);
-        Assert.True(Vector2.Distance(button, Play.PointOf(lantern.Object)) > 80, $"{Play.PointOf(lantern.Object)}");
+        lanternPoint = Play.PointOf(lantern.Object);
+        Assert.True(Vector2.Distance(button, lanternPoint) > 80, $"{lanternPoint}");
 
         void Drop(Vector2 position)
         {
@@ -429,8 +450,12 @@ public sealed class RoomEditorTests : IDisposable
         _play.Hand.Lift();
         _play.StepFor(1);
         var body = parcel.Get<Collider>()!.Bounds;
-        Assert.Contains([-0.4f, -0.2f, 0, 0.2f, 0.4f], height => Array.TrueForAll([-15, 15], side =>
-            TouchManager.Instance.FindFirst(OnScreen(body.Center + new Vector3(0, height * body.Size.Y, 0)) + new Vector2(side, 0)) == parcel.Object));
+        Assert.Contains([-0.4f, -0.2f, 0, 0.2f, 0.4f], height =>
+        {
+            var middle = OnScreen(body.Center + new Vector3(0, height * body.Size.Y, 0));
+            return Array.TrueForAll([-15, 15], side =>
+                TouchManager.Instance.FindFirst(middle + new Vector2(side, 0)) == parcel.Object);
+        });
     }
 
     [Theory, InlineData(-1, 0), InlineData(1, 0), InlineData(0, 1)]
@@ -565,7 +590,8 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Equal(0, Room.GetPaintedCount());             // no paint has been chosen yet
         _play.Hand.Tap(ScrollTo("Texture", "T_Pattern_Hearts_01"));
         _play.StepFor(1);
-        _play.Hand.Drag(wall, wall + new Vector2(0.1f * size.X, 0), frames: 20);                        // pans the camera
+        // Pans the camera.
+        _play.Hand.Drag(wall, wall + new Vector2(0.1f * size.X, 0), frames: 20);
         _play.Hand.Lift();
         _play.StepFor(1);
         Assert.Equal(1, Room.GetPaintedCount());
@@ -631,7 +657,8 @@ public sealed class RoomEditorTests : IDisposable
             Input.Devices.Touches[1] = here + new Vector2(0, 25 * i);
             _play.Step();
         }
-        var wall = Objects.FindActive<EditModeBrushDragHandler>().Single().RaycastPaintableTarget(here + new Vector2(0, 250))!;
+        var brush = Objects.FindActive<EditModeBrushDragHandler>().Single();
+        var wall = brush.RaycastPaintableTarget(here + new Vector2(0, 250))!;
         Lift(1);
         _play.StepFor(0.5f);
         Assert.Equal((true, 1, false), (wall.IsPainted, Room.GetPaintedCount(), Room.PaintingActive));
@@ -649,7 +676,8 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Equal("Brisa", Stages.Stage.GetActiveCharacter()?.ID);
         _play.Tap("WayHome");
         _play.Arrive("SaltmereBay");
-        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.ID == "Brisa");                      // the character that was dragged last
+        // The character that was dragged last.
+        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.ID == "Brisa");
     }
 
     [Fact]
@@ -685,12 +713,15 @@ public sealed class RoomEditorTests : IDisposable
     [InlineData(0.035f, 0.25f, 1, 0)]
     [InlineData(0.02f, 0.5f, 0, 0.12f)]
     [InlineData(0.05f, 0.1f, 0, 0.3f)]
-    public void Touch_that_drifts_turns_furniture_and_a_longer_one_moves_it(float drift, float seconds, int turns, float metres)
+    public void Touch_that_drifts_turns_furniture_and_a_longer_one_moves_it(
+        float drift, float seconds, int turns, float metres)
     {
         Open("Furniture");
         DragOut("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
         var sofa = FindProps("Furniture_Sofa_01").Single();
-        var (grip, start, heading) = (OnScreen(sofa.Get<Collider>()!.Bounds.Center), sofa.Transform.Position, sofa.OrientationIndex);
+        var grip = OnScreen(sofa.Get<Collider>()!.Bounds.Center);
+        var start = sofa.Transform.Position;
+        var heading = sofa.OrientationIndex;
         _play.Hand.Drag(grip, grip + new Vector2(drift * Display.Main.RenderingSize.Y, 0), frames: (int)(seconds * 60));
         _play.Hand.Lift();
         _play.StepFor(0.5f);
@@ -710,8 +741,11 @@ public sealed class RoomEditorTests : IDisposable
             _play.StepFor(1);
             Assert.Single(FindProps(id));
             foreach (var friend in friends.SelectMany(FindProps))
-                foreach (float height in (float[])[0.2f, 0.5f, 0.8f])                             // hooves, chest and eyes
-                    Assert.Equal(friend.Object, TouchManager.Instance.FindFirst(OnScreen(friend.Transform.Position + new Vector3(0, height, 0))));
+                foreach (float height in (float[])[0.2f, 0.5f, 0.8f])    // hooves, chest and eyes
+                {
+                    var point = OnScreen(friend.Transform.Position + new Vector3(0, height, 0));
+                    Assert.Equal(friend.Object, TouchManager.Instance.FindFirst(point));
+                }
         }
     }
 
@@ -763,7 +797,11 @@ public sealed class RoomEditorTests : IDisposable
     public void Repeated_taps_on_a_wrapped_tile_explain_once_how_to_earn_its_item()
     {
         var spoken = new List<string>();
-        VoiceoverManager.VoiceoverStarted += line => { if (line.IsPlaying) spoken.Add(line.Resource.Name); };              // also raised for ignored voiceovers
+        // Also raised for ignored voiceovers.
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line.IsPlaying) spoken.Add(line.Resource.Name);
+        };
         Open("Furniture");
         VoiceoverManager.Instance.Play(Resources.Load<VoiceoverResource>("Voices/VO_IDEA_MAP"));
         var tile = ScrollTo("Furniture", Tray("Furniture").Items.First(static item => item.IsUnearned).Id);
@@ -830,7 +868,10 @@ public sealed class RoomEditorTests : IDisposable
 
         public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted)
         {
-            if (name is "CloseRoomEdit" or "PlaceNewItem") Events.Add(string.Join(" ", parameters!.Where(static property => property.Value is not ("0" or "livingroom") && property.Key != "duration").Select(static property => $"{property.Key} {property.Value}")));
+            if (name is not ("CloseRoomEdit" or "PlaceNewItem")) return;
+            var changes = parameters!.Where(static property => property.Key != "duration")
+                .Where(static property => property.Value is not ("0" or "livingroom"));
+            Events.Add(string.Join(" ", changes.Select(static property => $"{property.Key} {property.Value}")));
         }
     }
 
@@ -859,7 +900,8 @@ public sealed class RoomEditorTests : IDisposable
         _play.StepFor(1);
         DragOut("Furniture", "Furniture_SideTable_01", new(3, 0, 2));
         _play.Tap("CloseButton");
-        Assert.Equal(["nb_furniture_placed 1 total_nb_furniture_in_room 4"], recorder.Events);                    // an item that was already reported as new is not reported again
+        // An item that was already reported as new is not reported again.
+        Assert.Equal(["nb_furniture_placed 1 total_nb_furniture_in_room 4"], recorder.Events);
     }
 
     // ---- Several fingers ----
@@ -1045,13 +1087,21 @@ public sealed class RoomEditorTests : IDisposable
         Assert.InRange(Objects.FindActive<EditModeProp>().Length, 5, 40);
         Assert.Equal(before, Count());
         Assert.Equal((0, false), (Room.HeldProps, Room.PaintingActive));
-        foreach (var prop in Objects.FindActive<EditModeProp>()) Assert.True(prop.Transform.Position is { X: > -6 and < 6, Y: > -0.1f and < 3, Z: > 0 and < 6 }, $"{prop.Id} is at {prop.Transform.Position}");
+        foreach (var prop in Objects.FindActive<EditModeProp>())
+        {
+            var position = prop.Transform.Position;
+            bool isInRoom = position is { X: > -6 and < 6, Y: > -0.1f and < 3, Z: > 0 and < 6 };
+            Assert.True(isInRoom, $"{prop.Id} is at {position}");
+        }
 
         static string Count()
         {
             var counts = new SortedDictionary<string, int>(StringComparer.Ordinal);
-            foreach (var prop in Objects.FindActive<EditModeProp>().Where(static prop => !prop.Id.StartsWith("Character", StringComparison.Ordinal))) counts[prop.Id] = counts.GetValueOrDefault(prop.Id) + 1;
-            foreach (var item in Owned("Furniture").Concat(Owned("Decoration")).Where(static item => item.Quantity > 0)) counts[item.ID!] = counts.GetValueOrDefault(item.ID!) + item.Quantity;
+            var props = Objects.FindActive<EditModeProp>();
+            foreach (var prop in props.Where(static prop => !prop.Id.StartsWith("Character", StringComparison.Ordinal)))
+                counts[prop.Id] = counts.GetValueOrDefault(prop.Id) + 1;
+            foreach (var item in Owned("Furniture").Concat(Owned("Decoration")).Where(static item => item.Quantity > 0))
+                counts[item.ID!] = counts.GetValueOrDefault(item.ID!) + item.Quantity;
             return string.Join(" ", counts);
         }
     }

@@ -29,9 +29,12 @@ public sealed class RoomTutorialTests : IDisposable
 
     private static FtuxStep Step => CoreServices.Get<IFtuxDollhouseService>()!.ActiveFtuxStep;
     private static bool IsShown(string panel) => Objects.Find(panel)!.Get<KUIPanel>()!.IsShown;
-    private static int Furniture => CoreServices.Get<IInventoryService>()!.GetCollection("Furniture").Sum(static item => item.Quantity);
-    private static KUICarousel Tray(string collection) => (KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel(collection)!;
-    private static EditModeProp? Find(string id) => Objects.FindActive<EditModeProp>().FirstOrDefault(prop => prop.Id == id);
+    private static int Furniture =>
+        CoreServices.Get<IInventoryService>()!.GetCollection("Furniture").Sum(static item => item.Quantity);
+    private static KUICarousel Tray(string collection) =>
+        (KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel(collection)!;
+    private static EditModeProp? Find(string id) =>
+        Objects.FindActive<EditModeProp>().FirstOrDefault(prop => prop.Id == id);
     private static FurniturePlacementAnimatedProp Tansy => (FurniturePlacementAnimatedProp)Find("Character_Tansy")!;
 
     private void WaitForStep(FtuxStep step) => _play.StepUntil(() => Step == step, seconds: 8);
@@ -74,7 +77,9 @@ public sealed class RoomTutorialTests : IDisposable
         _play.StepUntil(() => !image.ActiveSelf, seconds: 3);
         _play.StepUntil(() => image.ActiveSelf, seconds: 8);
         _play.Step(2);
-        Assert.True(Vector2.Distance(Play.PointOf(Objects.Find(over)!), Play.PointOf(pointer.Object)) < 2, $"pointer \"{name}\" is at {Play.PointOf(pointer.Object)}, expected {over} at {Play.PointOf(Objects.Find(over)!)}");
+        var expected = Play.PointOf(Objects.Find(over)!);
+        var actual = Play.PointOf(pointer.Object);
+        Assert.True(Vector2.Distance(expected, actual) < 2, $"pointer \"{name}\" is at {actual}, expected {over} at {expected}");
     }
 
     private void SeatTansy()
@@ -144,7 +149,10 @@ public sealed class RoomTutorialTests : IDisposable
     {
         EnterRoom();
         int had = Furniture, requests = 0;
-        VoiceoverManager.VoiceoverStarted += line => requests += line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_COLOURS" } ? 1 : 0;
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_COLOURS" }) requests++;
+        };
         SeatTansy();
         TapAndWait("EditButton");
         DragOut("Furniture", new(0, 0, 3));
@@ -159,7 +167,8 @@ public sealed class RoomTutorialTests : IDisposable
         TapAndWait("Furniture");
         DragOut("Furniture", new(0, 0, 5));
         Assert.Equal((had - 3, FtuxStep.TextureTab), (Furniture, Step));
-        Assert.Equal(1, requests);                           // the narrator does not repeat the request after each piece of furniture
+        // The narrator does not repeat the request after each piece of furniture.
+        Assert.Equal(1, requests);
         WaitForPointer("Hand", over: "Paints");
         TapAndWait("Paints");
         DragOut("Texture", new(2.5f, 0, 3));
@@ -183,7 +192,10 @@ public sealed class RoomTutorialTests : IDisposable
         DragOut("Furniture", new(0, 0, 3));
         WaitForStep(FtuxStep.TextureTab);
         int requests = 0;
-        VoiceoverManager.VoiceoverStarted += line => requests += line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_COLOURS" } ? 1 : 0;
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_COLOURS" }) requests++;
+        };
         var sofa = Find("Furniture_Sofa_01")!.Object;
         double end = Clock.Time + 90;
         for (int side = -1; Clock.Time < end; side = -side)
@@ -214,7 +226,8 @@ public sealed class RoomTutorialTests : IDisposable
     {
         EnterRoom();
         WaitForStep(FtuxStep.Welcome);
-        Drag(Tansy.Object, Play.PointOf(Tansy.Object) + OnScreen(Find("Furniture_Armchair_01")!.Transform.Position - new Vector3(1.3f, 0, 0)) - OnScreen(Tansy.Transform.Position));
+        var besideChair = Find("Furniture_Armchair_01")!.Transform.Position - new Vector3(1.3f, 0, 0);
+        Drag(Tansy.Object, Play.PointOf(Tansy.Object) + OnScreen(besideChair) - OnScreen(Tansy.Transform.Position));
         Assert.True(Tansy.IsSeated);
 
         static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
@@ -269,7 +282,8 @@ public sealed class RoomTutorialTests : IDisposable
             Assert.NotEqual(touched.Rotation, touched.VisualRotation);
             _play.StepFor(0.9f);
         }
-        Assert.Equal(3, requests);                               // the voiceover with the request plays immediately, after 10 seconds, and after another 20 seconds
+        // The voiceover with the request plays immediately, after 10 seconds, and after another 20 seconds.
+        Assert.Equal(3, requests);
 
         var position = chair.Transform.Position;
         _play.Hand.Drag(Play.PointOf(chair.Object), new(300, 300));
@@ -289,7 +303,8 @@ public sealed class RoomTutorialTests : IDisposable
         _play.TapOnMap("CrystalLumenhall");
         _play.StepUntil(static () => Find("Character_Tansy") is not null && Find("Furniture_Armchair_01") is not null);
         Assert.Equal(FtuxStep.Inactive, Step);
-        Find("Furniture_Armchair_01")!.CharacterPropFurniture!.CharacterDroppedOnFurniture(Tansy.Transform.Position, Tansy, automaticDrop: false);
+        var chair = Find("Furniture_Armchair_01")!.CharacterPropFurniture!;
+        chair.CharacterDroppedOnFurniture(Tansy.Transform.Position, Tansy, automaticDrop: false);
         WaitForStep(FtuxStep.Welcome);
         _play.StepUntil(static () => Step == FtuxStep.FurnitureTab, seconds: 20);
         Assert.True(Tansy.IsSeated);
@@ -334,6 +349,7 @@ public sealed class RoomTutorialTests : IDisposable
         Assert.True(IsShown("EditBar"));
         TapAndWait("Friends");
         Assert.True(Tray("Character").IsShown);
-        Assert.False(CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted || new FtuxSaveDataReader().Read().IsDollhouseFtuxCompleted);
+        bool isCompleted = CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted;
+        Assert.False(isCompleted || new FtuxSaveDataReader().Read().IsDollhouseFtuxCompleted);
     }
 }

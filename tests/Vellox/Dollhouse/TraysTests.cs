@@ -42,9 +42,14 @@ public sealed class TraysTests : IDisposable
         foreach (var id in ids) Inventory.GetCollection(collection).Add(Inventory.CreateItem(id, 1)!);
     }
 
-    private static string DescribeTiles(KUICarousel tray) => string.Join(" ", tray.Items.Select(static item => item.Id[(item.Id.IndexOf('_') + 1)..] + (item.IsUnearned ? "?" : "") + (item.Quantity > 1 ? item.Quantity : "")));
+    private static string DescribeTiles(KUICarousel tray) => string.Join(" ", tray.Items.Select(static item =>
+    {
+        var name = item.Id[(item.Id.IndexOf('_') + 1)..];
+        return name + (item.IsUnearned ? "?" : "") + (item.Quantity > 1 ? item.Quantity : "");
+    }));
 
-    private static Vector2 PositionOf(KUICarousel tray, string id) => Play.PointOf(tray.Items.First(item => item.Id == id).Object);
+    private static Vector2 PositionOf(KUICarousel tray, string id) =>
+        Play.PointOf(tray.Items.First(item => item.Id == id).Object);
 
     [Fact]
     public void Tray_shows_owned_items_and_gift_wrapped_unearned_ones()
@@ -61,7 +66,8 @@ public sealed class TraysTests : IDisposable
         _canvas.Hand.Tap(PositionOf(tray, "Furniture_Sofa_02"));
         _canvas.Play.StepFor(0.2f);
         var gift = tray.Items[3].Transform.FindBelow("Gift")!;
-        Assert.NotEqual(gift.Rotation, gift.VisualRotation);                                                       // the gift rattles, but stays in place
+        // The gift rattles, but stays in place.
+        Assert.NotEqual(gift.Rotation, gift.VisualRotation);
         Assert.Empty(_events);
 
         items.Remove(items.Get("Furniture_Armchair_01")!);
@@ -76,7 +82,8 @@ public sealed class TraysTests : IDisposable
         Assert.Equal("Furniture_LoungeChair_01", FindVisibleGift());
         Assert.All(tray.Items, static item => Assert.True(item.IsUnearned || item.Object.ActiveSelf));
 
-        string FindVisibleGift() => Assert.Single(tray.Items, static item => item.IsUnearned && item.Object.ActiveSelf).Id;
+        string FindVisibleGift() =>
+            Assert.Single(tray.Items, static item => item.IsUnearned && item.Object.ActiveSelf).Id;
     }
 
     [Fact]
@@ -125,7 +132,8 @@ public sealed class TraysTests : IDisposable
         tray.RefreshContent();
         Assert.Equal("Decor_Plant_01", FindSelected());            // selected because it has returned to the tray
 
-        string FindSelected() => Assert.Single(tray.Items, static item => item.Transform.FindBelow("Chosen")!.Object.ActiveSelf).Id;
+        string FindSelected() =>
+            Assert.Single(tray.Items, static item => item.Transform.FindBelow("Chosen")!.Object.ActiveSelf).Id;
     }
 
     /// <summary>An item that is defined, but is in no list of the tray order.</summary>
@@ -179,10 +187,12 @@ public sealed class TraysTests : IDisposable
         }
         if (gesture == "aside") _canvas.Hand.Move(position + new Vector2(90, 5));
         _canvas.Hand.Lift();
-        _canvas.Play.StepFor(0.25f);                        // the end of a press is reported a moment later, because the finger may land again
+        // The end of a press is reported a moment later, because the finger may land again.
+        _canvas.Play.StepFor(0.25f);
         Assert.Equal(expected, string.Join(", ", _events));
         bool hasBadge = tray.Items.Single(static item => item.Id == "Furniture_Sofa_01").Transform.FindBelow("News")!.Object.ActiveSelf;
-        Assert.Equal(expected.Length == 0, hasBadge);          // an item that was taken out of the tray is no longer marked as new
+        // An item that was taken out of the tray is no longer marked as new.
+        Assert.Equal(expected.Length == 0, hasBadge);
         Assert.Equal(hasBadge, Inventory.GetCollection("Furniture").Get("Furniture_Sofa_01")!.IsNew);
         _events.Clear();
         _canvas.Hand.Tap(PositionOf(tray, "Furniture_Stool_01"));
@@ -223,7 +233,8 @@ public sealed class TraysTests : IDisposable
     {
         Give("Furniture", "Furniture_Sofa_01", "Furniture_Stool_01");
         var position = PositionOf(Open("Furniture"), "Furniture_Sofa_01");
-        for (int finger = 0; finger < 3; finger++) Input.Devices.Touches[finger] = position + new Vector2(25 * finger, -10 * finger);
+        for (int finger = 0; finger < 3; finger++)
+            Input.Devices.Touches[finger] = position + new Vector2(25 * finger, -10 * finger);
         _canvas.Play.StepFor(seconds);
         for (int finger = 0; finger < 3; finger++) Input.Devices.EndTouch(finger);
         _canvas.Play.StepFor(0.5f);
@@ -323,7 +334,8 @@ public sealed class TraysTests : IDisposable
                 CheckTiles();
             }
         _canvas.Play.StepFor(4);
-        Assert.Contains(tray.Items, static item => Math.Abs(Play.PointOf(item.Object).X - 104) < 2);              // a tile has snapped to the start of the tray
+        // A tile has snapped to the start of the tray.
+        Assert.Contains(tray.Items, static item => Math.Abs(Play.PointOf(item.Object).X - 104) < 2);
         var before = tray.Items.Select(static item => Play.PointOf(item.Object)).ToArray();
         tray.RefreshContent();
         _canvas.Play.Step();
@@ -331,7 +343,8 @@ public sealed class TraysTests : IDisposable
 
         void CheckTiles()
         {
-            var visible = tray.Items.Select(static item => ((LayoutRect)item.Transform).Position.X).Where(static x => x is > -100 and < 1380).Order().ToArray();
+            var positions = tray.Items.Select(static item => ((LayoutRect)item.Transform).Position.X);
+            var visible = positions.Where(static x => x is > -100 and < 1380).Order().ToArray();
             Assert.True(visible[0] < 120 && visible[^1] > 1160, $"gap in the tray: tiles only from {visible[0]} to {visible[^1]}");
             Assert.All(visible.Zip(visible.Skip(1)), static pair => Assert.Equal(144, pair.Second - pair.First, 0.5f));
             Assert.InRange(tray.Items.Count(static item => item is EditBarCarouselItem { HasIcon: true }), 8, 25);

@@ -239,7 +239,8 @@ public sealed class TwoPlayersTests : IDisposable
     {
         _play.Tap("Paints");
         _play.StepFor(5);
-        var tiles = Tiles.Select(static tile => Play.PointOf(tile.Object)).Where(static tile => tile.X is > 50 and < 1200);
+        var positions = Tiles.Select(static tile => Play.PointOf(tile.Object));
+        var tiles = positions.Where(static tile => tile.X is > 50 and < 1200);
         Touch(1, tiles.MinBy(static tile => tile.X), new(380, 560));
         Touch(2, tiles.MaxBy(static tile => tile.X), new(760, 560));
         Run(1);

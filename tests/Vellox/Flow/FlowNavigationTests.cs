@@ -63,10 +63,13 @@ public sealed class FlowNavigationTests : IDisposable
         _play.StepUntil(() => Objects.Find("LoadingSea(Clone)") is not null);
         Assert.False(TouchManager.Instance.IsHandlingTouches);
         _play.StepUntil(() => Objects.Find("Room") is not null);
-        Assert.True(Flow.LoadingScreen!.Object.ActiveInHierarchy);  // the next view is already loaded behind the loading screen
+        // The next view is already loaded behind the loading screen.
+        Assert.True(Flow.LoadingScreen!.Object.ActiveInHierarchy);
         Assert.Null(Objects.Find("Door"));
         _play.StepUntil(() => !Flow.IsBusy && Flow.CurrentView is { State: ViewStateId.Opened });
-        Assert.Equal(("ROOM", false, true), (Flow.CurrentView!.Key, Flow.LoadingScreen!.Object.ActiveInHierarchy, TouchManager.Instance.IsHandlingTouches));
+        bool isLoading = Flow.LoadingScreen!.Object.ActiveInHierarchy;
+        bool isHandlingTouches = TouchManager.Instance.IsHandlingTouches;
+        Assert.Equal(("ROOM", false, true), (Flow.CurrentView!.Key, isLoading, isHandlingTouches));
 
         _play.Tap("RoomButton");
         _play.StepUntil(() => Flow.CurrentView is { Key: "PICTURE", State: ViewStateId.Opened });

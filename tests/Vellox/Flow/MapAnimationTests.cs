@@ -18,7 +18,8 @@ public sealed class MapAnimationTests
         Assert.Equal("Brisa", marker.FindBelow("Face")!.Get<Image>()!.Sprite!.Name);
 
         var closedLocations = Objects.FindActive<ClosedLocationAnimation>();
-        Assert.Equal(Objects.FindActive<WorldMapButton>().Count(static button => !button.Enabled), closedLocations.Count());
+        int closedCount = Objects.FindActive<WorldMapButton>().Count(static button => !button.Enabled);
+        Assert.Equal(closedCount, closedLocations.Count());
         float start = marker.LocalPosition.Y, highest = start;
         var snores = new HashSet<string>();
         for (int i = 0; i < 600; i++)

@@ -26,7 +26,8 @@ public sealed class ArrowKeysTests
                 button.Select();
                 play.Hand.PressKey(key);
                 var selected = EventSystem.Current!.Selected;
-                if (selected is null || !selected.Transform.IsChildOf(view.Transform)) strays.Add($"{button.Name} {key} {selected?.Name}");
+                if (selected is not null && selected.Transform.IsChildOf(view.Transform)) continue;
+                strays.Add($"{button.Name} {key} {selected?.Name}");
             }
         Assert.True(strays.Count == 0, string.Join(", ", strays));
     }

@@ -63,7 +63,8 @@ public sealed class DoubleTapTests : IDisposable
             Assert.Equal("AgeGate", FlowManager.Instance.CurrentView!.Name);
             _play.Hand.Tap(gear);                            // a later tap is deliberate, and closes the age gate
             _play.AwaitView("LandingPage");
-            _play.StepFor(1);                                // without this pause, the next tap would count as a repetition of this one
+            // Without this pause, the next tap would count as a repetition of this one.
+            _play.StepFor(1);
         }
     }
 
@@ -102,7 +103,8 @@ public sealed class DoubleTapTests : IDisposable
     [Fact]
     public void Double_tap_that_closes_the_settings_leaves_the_map_open()
     {
-        Display.Main.RenderingSize = new(960, 720);          // at this size, the back buttons of both views are at the same position
+        // At this size, the back buttons of both views are at the same position.
+        Display.Main.RenderingSize = new(960, 720);
         _play.StartIn("SaltmereBay");
         _play.OpenMap();
         for (float seconds = 0; seconds < 0.6f; seconds += 0.1f)
@@ -151,7 +153,8 @@ public sealed class DoubleTapTests : IDisposable
     [InlineData("SaltmereBay", "MapButton", "Beach", 0.6f, false, true)]
     [InlineData("FlightShow", "Quit(Clone)/Panel", "Leave", 0.5f, false, false)]
     [InlineData("FlightShow", "Quit(Clone)/Panel", "Leave", 0.6f, false, true)]
-    public void Tap_that_was_meant_for_what_a_new_view_has_covered_is_ignored(string start, string opener, string button, float seconds, bool drums, bool counts)
+    public void Tap_that_was_meant_for_what_a_new_view_has_covered_is_ignored(
+        string start, string opener, string button, float seconds, bool drums, bool counts)
     {
         if (start.Length == 0) _play.Start();
         else _play.StartIn("SaltmereBay", "Tansy");
@@ -162,7 +165,9 @@ public sealed class DoubleTapTests : IDisposable
         }
         _play.StepFor(2);
         var path = opener.Split('/');
-        var openerPoint = Play.PointOf(path.Length == 1 ? Objects.Find(opener)! : Objects.Find(path[0])!.Transform.FindBelow(path[1])!.Object);
+        var openerButton = Objects.Find(path[0])!;
+        if (path.Length > 1) openerButton = openerButton.Transform.FindBelow(path[1])!.Object;
+        var openerPoint = Play.PointOf(openerButton);
         Open();
         _play.StepFor(1);
         var point = Play.PointOf(FindButton()!);
@@ -216,7 +221,10 @@ public sealed class DoubleTapTests : IDisposable
         var (center, size) = ScreenBounds.Of(button.Object)!.Value;
         for (float x = -0.5f; x <= 0.5f; x += 0.1f)
             for (float y = -0.5f; y <= 0.5f; y += 0.1f)
-                if (ButtonAt(center + new Vector2(x, y) * size) is { } hit && ReferenceEquals(hit.Transform, button)) points.Add(center + new Vector2(x, y) * size);
+            {
+                var point = center + new Vector2(x, y) * size;
+                if (ButtonAt(point) is { } hit && ReferenceEquals(hit.Transform, button)) points.Add(point);
+            }
         return points;
     }
 
@@ -230,6 +238,10 @@ public sealed class DoubleTapTests : IDisposable
     }
 
     private static bool IsNavigation(KUIButton button) =>
-        button is KUISettingsButton || button.Get<AgeGateButtonEffect>() is not null || button.Get<LeaveButtonEffect>() is not null || button.Get<WorldMapButton>() is not null
-        || button.Get<CrystalLumenhallExitButton>() is not null || button.Get<FlowButtonEffect>() is { Action: "PLAY" };
+        button is KUISettingsButton
+        || button.Get<AgeGateButtonEffect>() is not null
+        || button.Get<LeaveButtonEffect>() is not null
+        || button.Get<WorldMapButton>() is not null
+        || button.Get<CrystalLumenhallExitButton>() is not null
+        || button.Get<FlowButtonEffect>() is { Action: "PLAY" };
 }

@@ -24,7 +24,8 @@ public sealed class InterfaceTests
         Assert.Equal(2.1f, max, 0.02f);
         Assert.Equal(2, button.Transform.LocalScale.X, 0.001f);
 
-        button.SetActive(false);                            // the effect skips the pulses of an inactive button, and continues when the button is active again
+        // The effect skips the pulses of an inactive button, and continues when the button is active again.
+        button.SetActive(false);
         play.StepFor(4);
         button.SetActive(true);
         play.StepUntil(() => button.Transform.LocalScale.X < 1, seconds: 4);
@@ -72,7 +73,9 @@ public sealed class InterfaceTests
         var element = Objects.New("Selector");
         element.Add<BoxCollider2D>().Size = new(4, 2);
         var area = element.Add<UIOccupyArea>();
-        typeof(UIOccupyArea).GetField("_occupyArea", System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(area, element.Get<BoxCollider2D>());
+        var field = typeof(UIOccupyArea).GetField("_occupyArea",
+            System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!;
+        field.SetValue(area, element.Get<BoxCollider2D>());
         area.OccupyAreaKey = "Selector";
 
         using var service = new Vellox.UI.UIService();      // created after the element, as in a stage
@@ -84,7 +87,8 @@ public sealed class InterfaceTests
         Assert.Equal(new Rect(8, -1, 4, 2), Assert.Single(service.GetOccupiedSpaces()));
         element.SetActive(false);
         Assert.Empty(service.GetOccupiedSpaces());
-        area.OccupyAreaKey = "Closed";                      // a new key must not register the area while the element is inactive
+        // A new key must not register the area while the element is inactive.
+        area.OccupyAreaKey = "Closed";
         Assert.Empty(service.GetOccupiedSpaces());
     }
 

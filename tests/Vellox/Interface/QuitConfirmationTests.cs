@@ -120,7 +120,8 @@ public sealed class QuitConfirmationTests
         play.StepFor(1);
         play.Hand.PressKey(Key.Escape);
         play.AwaitView("QuitPrompt");
-        Assert.Equal("Door", IconName());                    // not a house, because that leads back to the town in the flight show
+        // Not a house, because that leads back to the town in the flight show.
+        Assert.Equal("Door", IconName());
         play.StepFor(1);
         play.Tap("Leave");
         play.AwaitView("LandingPage");
@@ -199,7 +200,8 @@ public sealed class QuitConfirmationTests
             var film = Objects.Find("VideoPlayer")?.Get<VideoPlayer>();
             var meter = Objects.FindActive<TimerMeter>().FirstOrDefault();
             var objects = Objects.FindActive<Transform>().Where(static part => part.Object.Scene?.Name != "QuitPrompt");
-            return $"{film?.Time} {meter?.FillRatio} {string.Join("\n", objects.Select(static part => $"{part.Name} {part.LocalPosition} {part.LocalRotation}"))}";
+            var poses = objects.Select(static part => $"{part.Name} {part.LocalPosition} {part.LocalRotation}");
+            return $"{film?.Time} {meter?.FillRatio} {string.Join("\n", poses)}";
         }
     }
 

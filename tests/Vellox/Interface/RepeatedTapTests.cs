@@ -88,16 +88,22 @@ public sealed class RepeatedTapTests
     /// <summary>Returns the positions of the first and the last button of each kind.</summary>
     private static Vector2[] ChooseButtons()
     {
-        var groups = FindButtons().Where(static found => IsFullyVisible(found.Key)).GroupBy(static found => KindOf(found.Key), static found => CenterOf(found.Value));
+        var buttons = FindButtons().Where(static found => IsFullyVisible(found.Key));
+        var groups = buttons.GroupBy(static found => KindOf(found.Key), static found => CenterOf(found.Value));
         return [.. groups.SelectMany(static kind => (Vector2[])[kind.First(), kind.Last()]).Distinct()];
     }
 
     /// <summary>
     /// False for a card that is cut off by the edge of its tray, since a whole hand would also hit the next card.
     /// </summary>
-    private static bool IsFullyVisible(SceneObject button) => button.InParents<ScrollRect>() is not { } tray || EventSystem.FindFirst(Play.PointOf(button)) is { } hit && hit.Transform.IsChildOf(button.Transform);
+    private static bool IsFullyVisible(SceneObject button)
+    {
+        if (button.InParents<ScrollRect>() is null) return true;
+        return EventSystem.FindFirst(Play.PointOf(button)) is { } hit && hit.Transform.IsChildOf(button.Transform);
+    }
 
-    private static string KindOf(SceneObject button) => string.Join(" ", button.GetAll<Component>().Select(static part => part.GetType().Name));
+    private static string KindOf(SceneObject button) =>
+        string.Join(" ", button.GetAll<Component>().Select(static part => part.GetType().Name));
 
     private static Vector2 CenterOf(List<Vector2> points)
     {
@@ -111,7 +117,11 @@ public sealed class RepeatedTapTests
         var found = new Dictionary<SceneObject, List<Vector2>>();
         for (float x = 8; x < Display.Main.RenderingSize.X; x += 16)
             for (float y = 8; y < Display.Main.RenderingSize.Y; y += 16)
-                if (FindButton(new(x, y)) is { } button) (found.TryGetValue(button, out var points) ? points : found[button] = []).Add(new(x, y));
+            {
+                if (FindButton(new(x, y)) is not { } button) continue;
+                if (!found.TryGetValue(button, out var points)) found[button] = points = [];
+                points.Add(new(x, y));
+            }
         return found;
     }
 
@@ -119,8 +129,10 @@ public sealed class RepeatedTapTests
     {
         var hits = new List<RayResult>();
         EventSystem.Current?.RaycastAll(new PointerEvent(EventSystem.Current) { Position = point }, hits);
-        return hits.Count > 0 && Engine.Events.HandlerAbove(hits[0].Object, EventKind.PointerClick) is { } button ? button
-            : !TouchManager.IsInstanceNull && TouchManager.Instance.FindFirst(point) is { } sceneObject && sceneObject.Get<UIButton>() is not null ? sceneObject : null;
+        var clicked = hits.Count > 0 ? Engine.Events.HandlerAbove(hits[0].Object, EventKind.PointerClick) : null;
+        if (clicked is not null) return clicked;
+        if (TouchManager.IsInstanceNull || TouchManager.Instance.FindFirst(point) is not { } sceneObject) return null;
+        return sceneObject.Get<UIButton>() is not null ? sceneObject : null;
     }
 
     // ---- Setup ----

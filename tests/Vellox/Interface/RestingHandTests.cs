@@ -32,7 +32,8 @@ public sealed class RestingHandTests : IDisposable
             hand.StepFor(0.1f);
             Input.Devices.EndTouch(8);
             hand.StepFor(4);
-            Assert.InRange(Vector3.Distance(tansy.Transform.Position, goal), 0, 0.8f);         // townsfolk may stand there
+            // Townsfolk may stand there.
+            Assert.InRange(Vector3.Distance(tansy.Transform.Position, goal), 0, 0.8f);
         }
         var stop = tansy.Transform.Position;
         hand.Lift();
@@ -48,11 +49,16 @@ public sealed class RestingHandTests : IDisposable
         _play.Tap("Furniture");
         _play.StepFor(5);
         var tray = (KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel("Furniture")!;
-        var tiles = tray.Items.Where(static tile => tile is { IsUnearned: false, Quantity: > 0, Object.ActiveInHierarchy: true } && Play.PointOf(tile.Object) is { X: > 60 and < 1220 }).OrderBy(static tile => Play.PointOf(tile.Object).X).ToArray();
+        var tiles = tray.Items
+            .Where(static tile => tile is { IsUnearned: false, Quantity: > 0, Object.ActiveInHierarchy: true })
+            .Where(static tile => Play.PointOf(tile.Object) is { X: > 60 and < 1220 })
+            .OrderBy(static tile => Play.PointOf(tile.Object).X)
+            .ToArray();
         int before = CountProps();
         var hand = new RestingHand(_play, Play.PointOf(tiles[0].Object) + new Vector2(0, 40), fingers, rolls).PutDown();
         hand.StepFor(6);
-        TapWithOtherHand(new(640, 500));                     // if only one finger rests on the tray, it has taken an item out; this tap puts the item back
+        // If only one finger rests on the tray, it has taken an item out; this tap puts the item back.
+        TapWithOtherHand(new(640, 500));
         hand.StepFor(1);
         Assert.Equal(before, CountProps());
         var from = Play.PointOf(tiles[^1].Object);

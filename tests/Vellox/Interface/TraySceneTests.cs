@@ -16,7 +16,12 @@ public sealed class TraySceneTests : IDisposable
         _ = TouchManager.Instance;
         _tray = Objects.Find("Tray")!.Get<ScrollItemController>()!;
         var data = _tray.ScrollData!;
-        for (int i = data.ComponentList.Count, kinds = i; i < 200; i++) Objects.Copy(data.Transform.Child(i % kinds).Object, data.Transform).Name = $"Toy{i:000}";
+        int kinds = data.ComponentList.Count;
+        for (int i = kinds; i < 200; i++)
+        {
+            var toy = Objects.Copy(data.Transform.Child(i % kinds).Object, data.Transform);
+            toy.Name = $"Toy{i:000}";
+        }
         _tray.ScrollData = data;
         _play.Step(2);
     }
@@ -24,7 +29,8 @@ public sealed class TraySceneTests : IDisposable
     public void Dispose() => _play.Dispose();
 
     private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
-    private int Last => _tray.ItemContainers.Max(holder => _tray.ScrollData!.ComponentList.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!));
+    private int Last => _tray.ItemContainers.Max(holder =>
+        _tray.ScrollData!.ComponentList.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!));
 
     [Fact]
     public void Tray_reuses_ten_containers_and_dragged_out_items_can_be_scaled_and_rotated()
@@ -75,7 +81,11 @@ public sealed class TraySceneTests : IDisposable
     [Fact]
     public void Credits_scroll_to_their_end_and_restart()
     {
-        bool IsShown(string line) => Objects.FindFirst<Credits>()!.Object.AllInChildren<TextMesh>().Any(text => text.Value == line && Math.Abs(text.Transform.LocalPosition.Y) < 100);
+        bool IsShown(string line)
+        {
+            var lines = Objects.FindFirst<Credits>()!.Object.AllInChildren<TextMesh>();
+            return lines.Any(text => text.Value == line && Math.Abs(text.Transform.LocalPosition.Y) < 100);
+        }
         _play.StepUntil(() => IsShown("The toymakers"), seconds: 5);
         _play.StepUntil(() => IsShown("All toys have been played with.") && !IsShown("The toymakers"), seconds: 30);
         _play.StepUntil(() => IsShown("The toymakers"), seconds: 30);

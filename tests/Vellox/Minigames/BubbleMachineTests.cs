@@ -39,9 +39,17 @@ public sealed class BubbleMachineTests : IDisposable
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
     private static BubbleMakerMachine Machine => Objects.FindActive<BubbleMakerMachine>().Single();
-    private static bool IsOpen => Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.FindBelow("Ring")!.Object.ActiveInHierarchy;
-    private static bool IsPlaying(string sound) => Objects.FindActive<AudioSource>().Any(source => source is { IsPlaying: true, Volume: > 0, Clip: { } clip } && clip.Name == sound);
+    private static BubbleMakerProximityHotspot Hotspot => Objects.FindActive<BubbleMakerProximityHotspot>().Single();
+    private static bool IsOpen => Hotspot.Transform.FindBelow("Ring")!.Object.ActiveInHierarchy;
     private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
+
+    private static bool IsPlaying(string sound)
+    {
+        return Objects.FindActive<AudioSource>().Any(IsAudible);
+
+        bool IsAudible(AudioSource source) =>
+            source is { IsPlaying: true, Volume: > 0, Clip: { } clip } && clip.Name == sound;
+    }
 
     private void GoTo(Vector3 position)
     {
@@ -61,7 +69,7 @@ public sealed class BubbleMachineTests : IDisposable
     private void StepOnSpot()
     {
         GoTo(s_nearMachine);
-        var spot = Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position;
+        var spot = Hotspot.Transform.Position;
         Send(spot + new Vector3(-0.5f, 0, -0.2f));
         _play.StepUntil(static () => Machine.IsActive, seconds: 4);
     }
@@ -100,11 +108,13 @@ public sealed class BubbleMachineTests : IDisposable
         _play.StepFor(1.5f);
         OpenQuitMenu();
         var bubbles = Objects.FindActive<BubbleDisk>();
-        foreach (float height in bubbles.Select(static bubble => Play.PointOf(bubble.Object).Y).ToArray()) _play.Hand.Drag(new(20, height), new(1260, height));
+        float[] heights = [.. bubbles.Select(static bubble => Play.PointOf(bubble.Object).Y)];
+        foreach (float height in heights) _play.Hand.Drag(new(20, height), new(1260, height));
         _play.Hand.Lift();
         Assert.NotEmpty(bubbles);
         Assert.Equal(bubbles, Objects.FindActive<BubbleDisk>());
-        _play.StepFor(20, 0.1f);                            // the bubbles and the timer are paused while the quit menu is open
+        // The bubbles and the timer are paused while the quit menu is open
+        _play.StepFor(20, 0.1f);
         _play.Tap("Stay");
         _play.StepFor(0.5f);
         Assert.True(Machine.IsActive);
@@ -114,7 +124,8 @@ public sealed class BubbleMachineTests : IDisposable
         _play.StepFor(2);
         Assert.Equal(popped / 10, Shimmers - shimmers);
         Assert.Empty(Objects.FindActive<BubbleDisk>());
-        Assert.Equal((false, before), (CharacterUtilities.IsControlsLocked, CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera()));
+        var after = CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera();
+        Assert.Equal((false, before), (CharacterUtilities.IsControlsLocked, after));
 
         _now = Clock.UtcNow.AddSeconds(8);
         _play.Restart();
@@ -182,7 +193,8 @@ public sealed class BubbleMachineTests : IDisposable
         {
             Display.Main.RenderingSize = size;
             _play.StepFor(3);                               // until the camera has stopped
-            Assert.True(CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera()!.Transform.IsChildOf(Machine.Transform));
+            var camera = CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera()!;
+            Assert.True(camera.Transform.IsChildOf(Machine.Transform));
             foreach (var (name, spot) in QuestGivers.In(location))
             {
                 var feet = Camera.Main!.WorldToViewport(spot);
@@ -201,8 +213,10 @@ public sealed class BubbleMachineTests : IDisposable
         new Vellox.Characters.CharacterActivator().ActivateCharacter("Garrow");
         _play.StepUntil(() => Character != first);
         _play.StepFor(2);
-        first.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position + new Vector3(-0.5f, 0, -0.2f));
-        GoTo(s_nearMachine);                                // away from the quest giver, where the characters would swap their positions
+        var besideSpot = Hotspot.Transform.Position + new Vector3(-0.5f, 0, -0.2f);
+        first.GetCachedComponent<ICharacterNavigator>()!.SetPosition(besideSpot);
+        // Away from the quest giver, where the characters would swap their positions
+        GoTo(s_nearMachine);
         _play.StepFor(1);
         Assert.False(Machine.IsActive);
         CoreServices.Get<ICharactersService>()!.ActiveCharacter = first;
@@ -273,7 +287,7 @@ public sealed class BubbleMachineTests : IDisposable
     [Fact]
     public void Machine_starts_when_a_character_comes_and_stops_but_not_when_it_walks_past_or_away()
     {
-        var spot = Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position;
+        var spot = Hotspot.Transform.Position;
         var behindSpot = spot + (spot - s_nearMachine).Normalized() * 2;
         WalkTo(behindSpot);
         Assert.InRange(Vector3.Distance(Character!.SceneObject!.Transform.Position, behindSpot), 0, 0.5f);

@@ -32,7 +32,15 @@ public sealed class CupcakeTests : IDisposable
     private static ICupcakeService Cupcakes => CoreServices.Get<ICupcakeService>()!;
     private static CupcakeController[] Visible => Objects.FindActive<CupcakeController>();
     /// <summary>Name of the player character's trail, or null if none is visible.</summary>
-    private static string? Trail => Character!.GetCachedComponent<CharacterTrailController>() is { Object: { ActiveInHierarchy: true, Transform: { ChildCount: > 0 } trail } } ? trail.Child(0).Name : null;
+    private static string? Trail
+    {
+        get
+        {
+            var trail = Character!.GetCachedComponent<CharacterTrailController>()?.Object;
+            if (trail is not { ActiveInHierarchy: true, Transform.ChildCount: > 0 }) return null;
+            return trail.Transform.Child(0).Name;
+        }
+    }
 
     private Vector3 CreateCupcake()
     {

@@ -94,7 +94,8 @@ public sealed class ErrandTests
         Assert.Contains("Done!", play.LogLines);
 
         foreach (var spot in (string[])["Spot1", "Spot2", "Spot3", "Spot4", "Spot5"]) Objects.Find(spot)!.SetActive(false);
-        play.Tap("Gift");                                    // starts five errands, but only two spots are free: the other errands must not delay these two
+        // Starts five errands, but only two spots are free: the other errands must not delay these two.
+        play.Tap("Gift");
         play.StepUntil(() => Shown().Length == 2, seconds: 1);
     }
 

@@ -26,7 +26,8 @@ public sealed class FlightShowTests : IDisposable
         var voiceovers = new List<string>();
         VoiceoverManager.VoiceoverStarted += voiceover =>
         {
-            if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.ResourceName);  // false if the manager ignores a repeated voiceover
+            // IsPlaying is false if the manager ignores a repeated voiceover.
+            if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.ResourceName);
         };
         StepOnTheStar();
         _play.StepUntil(static () => !VoiceoverManager.Instance.IsPlaying);
@@ -54,7 +55,8 @@ public sealed class FlightShowTests : IDisposable
         _play.StepUntil(() => voiceovers.Contains("VO_WELL_DONE"), seconds: 20);
         Assert.DoesNotContain("DrawAgain", voiceovers);      // no reminder after the time is up
         var renderers = Objects.Find("FlightShow")!.AllInChildren<SkinnedRenderer>();
-        Assert.InRange(renderers.Min(static part => part.WorldBounds.Min.Y), -2, -1.5f);  // the character stands on the drum
+        // The character stands on the drum.
+        Assert.InRange(renderers.Min(static part => part.WorldBounds.Min.Y), -2, -1.5f);
         _play.Arrive("SaltmereBay");
         Assert.Equal(["VO_SHOW_CHOOSE", "VO_SHOW_DRAW", "VO_WELL_DONE"], voiceovers.Where(static name => name.StartsWith("VO_SHOW", StringComparison.Ordinal) || name == "VO_WELL_DONE"));
         Assert.Empty(Objects.FindActive<MinigameView>());
@@ -69,7 +71,11 @@ public sealed class FlightShowTests : IDisposable
     {
         StepOnTheStar();
         var voiceovers = new List<string>();
-        VoiceoverManager.VoiceoverStarted += voiceover => { if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.Name); };  // also raised for ignored voiceovers
+        // Also raised for ignored voiceovers.
+        VoiceoverManager.VoiceoverStarted += voiceover =>
+        {
+            if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.Name);
+        };
         Assert.True(VoiceoverManager.Instance.IsPlaying);
         for (int tap = 0; tap < 12; tap++)
         {
@@ -113,7 +119,8 @@ public sealed class FlightShowTests : IDisposable
         _play.StepUntil(static () => Objects.FindActive<MoveEffect>().Any());
         _play.StepFor(2);
         var (head, flying) = (watching.Transform.FindBelow("head")!, Objects.Find("Wrenna(Clone)")!.Transform);
-        Assert.InRange(Vector3.Dot(head.Forward, Vector3.Normalize(flying.Position - head.Position)), 0.9f, 1.01f);  // it looks at Wrenna
+        var toWrenna = Vector3.Normalize(flying.Position - head.Position);
+        Assert.InRange(Vector3.Dot(head.Forward, toWrenna), 0.9f, 1.01f);
     }
 
     [Fact]
@@ -254,7 +261,8 @@ public sealed class FlightShowTests : IDisposable
         StepOnTheStar();
         Choose("Upper1", "Upper3", "Upper4");
         Draw("Circle", part: 0.95f, isReversed: true);
-        Assert.DoesNotContain(AudioManager.Instance.SFXAudioSourceList, static source => source is { IsPlaying: true, Clip.Name: "NotYet" });
+        var sources = AudioManager.Instance.SFXAudioSourceList;
+        Assert.DoesNotContain(sources, static source => source is { IsPlaying: true, Clip.Name: "NotYet" });
         _play.Hand.Lift();
         Assert.Equal("+10", AwaitScore());
     }
@@ -306,7 +314,8 @@ public sealed class FlightShowTests : IDisposable
         _play.StepFor(1);
         Assert.Equal(1, returned);
         Assert.Contains("the show ends", Assert.Single(_play.LogErrors));
-        Assert.Empty(Objects.FindActive<MovesTray>());       // the tray was still loading when the show ended, so its loading was cancelled
+        // The tray was still loading when the show ended, so its loading was cancelled.
+        Assert.Empty(Objects.FindActive<MovesTray>());
     }
 
     [Fact]
@@ -318,7 +327,9 @@ public sealed class FlightShowTests : IDisposable
         data.Set([figure]);
         data.AddTraceScore(10);
         using var step = (WatchMoveStep)Resources.Load<WatchMoveStepAsset>("FlightShow/WatchMove")!.Instantiate();
-        (step.RootTransform, step.Data, step.Config) = (Objects.New("Show").Transform, data, Resources.Load<FlightShowConfig>("FlightShow/Config")!);
+        step.RootTransform = Objects.New("Show").Transform;
+        step.Data = data;
+        step.Config = Resources.Load<FlightShowConfig>("FlightShow/Config")!;
         step.Load();
         _play.StepUntil(() => step.IsLoaded);
         step.StartStep();
@@ -347,7 +358,11 @@ public sealed class FlightShowTests : IDisposable
         Go(star);
         _play.AwaitView("FlightShow");
 
-        void Go(Vector3 destination) => character.GetCachedComponent<ICharacterNavigator>()!.SetDestination(destination, overrideControlLock: false);
+        void Go(Vector3 destination)
+        {
+            var navigator = character.GetCachedComponent<ICharacterNavigator>()!;
+            navigator.SetDestination(destination, overrideControlLock: false);
+        }
     }
 
     /// <summary>Children hold a finger in the direction in which they want to go.</summary>
@@ -359,8 +374,11 @@ public sealed class FlightShowTests : IDisposable
         var character = Stages.Stage.GetActiveCharacter()!;
         Stages.Stage.SetCharacterPosition(character, Objects.Find("FlightShowSpawnPoint")!.Transform.Position);
         _play.StepFor(1);
-        _play.LeadCharacter(() => new(x, 0, z), until: () => FlowManager.Instance.IsBusy || Vector3.Distance(character.SceneObject!.Transform.Position, new(x, 0, z)) < 1.5f);
+        var goal = new Vector3(x, 0, z);
+        _play.LeadCharacter(() => goal, until: () => FlowManager.Instance.IsBusy || HasArrived());
         Assert.False(FlowManager.Instance.IsBusy);
+
+        bool HasArrived() => Vector3.Distance(character.SceneObject!.Transform.Position, goal) < 1.5f;
     }
 
     /// <summary>Children tap while they wait for the town, and go on when it appears.</summary>
@@ -393,7 +411,15 @@ public sealed class FlightShowTests : IDisposable
 
     // ---- Helpers ----
 
-    private static bool IsAtStar => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, Objects.Find("FlightShowSpawnPoint")!.Transform.Position) < 1;
+    private static bool IsAtStar
+    {
+        get
+        {
+            var character = Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform;
+            var star = Objects.Find("FlightShowSpawnPoint")!.Transform;
+            return Vector3.Distance(character.Position, star.Position) < 1;
+        }
+    }
 
     private static void TakeLastStepsToTheStar()
     {
@@ -426,7 +452,8 @@ public sealed class FlightShowTests : IDisposable
         foreach (var item in items)
         {
             _play.Tap(item);
-            _play.StepFor(0.6f);                             // if the next tap came sooner, it would count as a repeated tap on the same item
+            // If the next tap came sooner, it would count as a repeated tap on the same item.
+            _play.StepFor(0.6f);
         }
         _play.Tap("Button");
         AwaitNextFigure();
@@ -434,7 +461,9 @@ public sealed class FlightShowTests : IDisposable
 
     private void AwaitNextFigure()
     {
-        _play.StepUntil(static () => Objects.FindActive<TimerMeter>().Any() && !Objects.FindActive<ScoreEffect>().Any(), seconds: 20);
+        _play.StepUntil(
+            static () => Objects.FindActive<TimerMeter>().Any() && !Objects.FindActive<ScoreEffect>().Any(),
+            seconds: 20);
         _play.StepFor(0.5f);
     }
 
@@ -448,7 +477,10 @@ public sealed class FlightShowTests : IDisposable
             _play.Hand.Move(camera.WorldToScreen(point.Position).XY());
             if (secondsPerPoint > 0) _play.StepFor(secondsPerPoint);
         }
-        if (part == 1) _play.Hand.Move(camera.WorldToScreen(points[^1].Position * 2 - points[^4].Position).XY());  // players draw beyond the end
+        if (part != 1) return;
+        // Players draw beyond the end.
+        var beyondEnd = points[^1].Position * 2 - points[^4].Position;
+        _play.Hand.Move(camera.WorldToScreen(beyondEnd).XY());
     }
 
     private string AwaitScore()

@@ -33,10 +33,13 @@ public sealed class MoveSelectionTests
         var tray = Objects.Copy(Resources.Load<SceneObject>("FlightShow/Tray")!);
         tray.Need<MovesTray>().SetupTrayItems([.. all.Take(owned)], static _ => { }, [.. all.Skip(owned)]);
 
-        var sprites = tray.AllInChildren<KestrySprite>().Select(static sprite => sprite.CurrentSprite).Where(static name => name != "Hollow");
-        Assert.Equal(all.Take(rows * 8).Select((move, i) => i < owned ? move.IconSpriteID : move.DentSpriteID), sprites);
+        var names = tray.AllInChildren<KestrySprite>().Select(static sprite => sprite.CurrentSprite);
+        var sprites = names.Where(static name => name != "Hollow");
+        var expected = all.Take(rows * 8).Select((move, i) => i < owned ? move.IconSpriteID : move.DentSpriteID);
+        Assert.Equal(expected, sprites);
         var board = (LayoutRect)tray.Transform.FindBelow("Board")!;
-        foreach (var item in tray.AllInChildren<MoveTrayItem>()) Assert.InRange(item.Transform.LocalPosition.Y, board.Rect.YMin + 60, board.Rect.YMax - 60);
+        foreach (var item in tray.AllInChildren<MoveTrayItem>())
+            Assert.InRange(item.Transform.LocalPosition.Y, board.Rect.YMin + 60, board.Rect.YMax - 60);
     }
 
     [Fact]
@@ -67,6 +70,10 @@ public sealed class MoveSelectionTests
         play.Step();
         var numbers = slots.AllInChildren<KUIText>();
         Assert.Equal(["1", "2", "3"], numbers.Select(static number => number.Value));
-        Assert.All(numbers, static number => Assert.True(Vector2.Distance(number.Transform.LocalPosition.XY(), default) < 1 && number.Transform.LocalScale == Vector3.One));
+        Assert.All(numbers, static number =>
+        {
+            bool isCentred = Vector2.Distance(number.Transform.LocalPosition.XY(), default) < 1;
+            Assert.True(isCentred && number.Transform.LocalScale == Vector3.One);
+        });
     }
 }

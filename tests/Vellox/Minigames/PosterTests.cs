@@ -29,20 +29,25 @@ public sealed class PosterTests : IDisposable
         _play.StartIn("SaltmereBay");
         if (Character is null) _play.Tap("Tansy");
         _play.StepUntil(() => Character is not null && Posters.Length == 4);
-        CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);  // otherwise shimmer on the ground would be counted, too
+        // Otherwise shimmer on the ground would be counted, too.
+        CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);
         _play.StepFor(1.2f);
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static PosterInteractable[] Posters => Objects.FindActive<PosterInteractable>();
     private static int ColouredCount => Posters.Count(static poster => poster.IsGraffitied);
-    private static IEnumerable<string> ColouredTextures => Posters.Where(static poster => poster.IsGraffitied).Select(static poster => poster.Transform.FindBelow("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name).Order();
+    private static IEnumerable<string> ColouredTextures =>
+        Posters.Where(static poster => poster.IsGraffitied).Select(TextureOf).Order();
+    private static string TextureOf(PosterInteractable poster) =>
+        poster.Transform.FindBelow("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name;
     private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
 
     /// <summary>Moves the character to the poster, and waits until it has collected any shimmer there.</summary>
     private void GoTo(PosterInteractable poster)
     {
-        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
+        var position = poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
         _play.StepFor(2);
     }
 
@@ -52,7 +57,8 @@ public sealed class PosterTests : IDisposable
         TapSheet(poster);
     }
 
-    private void TapSheet(PosterInteractable poster) => _play.Hand.Tap(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
+    private void TapSheet(PosterInteractable poster) =>
+        _play.Hand.Tap(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
 
     /// <summary>Returns how much shimmer the player gets for a tap on the poster.</summary>
     private int TapAndCountShimmer(PosterInteractable poster)
@@ -147,10 +153,15 @@ public sealed class PosterTests : IDisposable
         var board = ScreenBounds.Of(poster.Transform.FindBelow("Sheet")!.Object)!.Value;
         for (int i = 0; i < 4; i++)
         {
-            for (int frame = 0; frame < 90; frame++) _play.Hand.Move(board.Middle + new Vector2(strokeLength * board.Size / 2 * MathF.Sin(frame / 5f), 0));
+            for (int frame = 0; frame < 90; frame++)
+            {
+                var offset = new Vector2(strokeLength * board.Size / 2 * MathF.Sin(frame / 5f), 0);
+                _play.Hand.Move(board.Middle + offset);
+            }
             _play.Hand.Move(board.Middle);
             if (i % 2 == 0) _play.Hand.Lift();
-            _play.StepFor(1.5f);                            // the child looks at the picture, sometimes without lifting the finger
+            // The child looks at the picture, sometimes without lifting the finger.
+            _play.StepFor(1.5f);
         }
         Assert.True(poster.IsGraffitied);
         Assert.InRange(Vector3.Distance(start, Character.SceneObject.Transform.Position), 0, 0.1f);
@@ -164,7 +175,8 @@ public sealed class PosterTests : IDisposable
         var start = Character!.SceneObject!.Transform.Position;
         var middle = Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object);
         var size = Display.Main.RenderingSize;
-        _play.Hand.Drag(middle, isLeaving ? new Vector2(middle.X > size.X / 2 ? 0.25f : 0.75f, 0.4f) * size : middle, frames: 30);
+        var otherSide = new Vector2(middle.X > size.X / 2 ? 0.25f : 0.75f, 0.4f) * size;
+        _play.Hand.Drag(middle, isLeaving ? otherSide : middle, frames: 30);
         _play.StepFor(2);
         Assert.True(poster.IsGraffitied);
         Assert.True(Vector3.Distance(start, Character.SceneObject.Transform.Position) > 0.5f);
@@ -197,12 +209,16 @@ public sealed class PosterTests : IDisposable
         const float MinDistance = 0.6f;                      // metres, half as much as a poster is wide
         var props = Objects.Find("Things")!.AllInChildren<ObjectProxy>();
         foreach (var file in Files.Below("Posters/Layouts"))
-            foreach (var spot in Resources.Load<SceneObject>(file.Path)!.AllInChildren<PosterSpawnPoint>(inactive: true))
+        {
+            var layout = Resources.Load<SceneObject>(file.Path)!;
+            foreach (var spot in layout.AllInChildren<PosterSpawnPoint>(inactive: true))
             {
                 var position = spot.Transform.Position.WithY(0);
-                var inPoster = props.Where(prop => Vector3.Distance(prop.Transform.Position.WithY(0), position) < MinDistance);
+                var inPoster = props.Where(prop =>
+                    Vector3.Distance(prop.Transform.Position.WithY(0), position) < MinDistance);
                 Assert.Empty(inPoster.Select(prop => $"{prop.Name} in {file.Path}"));
             }
+        }
     }
 
     [Fact]

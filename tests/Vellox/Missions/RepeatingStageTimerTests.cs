@@ -8,7 +8,8 @@ public sealed class RepeatingStageTimerTests
     [InlineData(1, 100, "1 2 3 4 5")]
     [InlineData(1, 2, "1 2")]
     [InlineData(0, 100, "")]
-    public void Timer_completes_repeatedly_until_an_event_handler_stops_it(float seconds, int maxCompletions, string expectedTimes)
+    public void Timer_completes_repeatedly_until_an_event_handler_stops_it(
+        float seconds, int maxCompletions, string expectedTimes)
     {
         using var play = new Play();
         using var repeatingTimer = new RepeatingStageTimer(this, seconds);

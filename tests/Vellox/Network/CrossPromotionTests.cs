@@ -23,7 +23,8 @@ namespace Kestry.Vellox.Tests.Network;
 [Trait("Process", "2")]
 public sealed class CrossPromotionTests : IDisposable, IEventHandler
 {
-    private readonly string _servedFolder = Directory.CreateTempSubdirectory("served-").FullName, _previousFolder = DevelopmentServers.Folder;
+    private readonly string _servedFolder = Directory.CreateTempSubdirectory("served-").FullName;
+    private readonly string _previousFolder = DevelopmentServers.Folder;
     private readonly List<string> _events = [], _pages = [], _requests = [];
     private readonly Play _play = new();
     private bool _isOnline = true;
@@ -33,12 +34,15 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         var originalFolder = Path.GetFullPath(Path.Combine(Files.Root, "..", "tests", "Servers"));
         Directory.CreateSymbolicLink(Path.Combine(_servedFolder, "Pages"), Path.Combine(originalFolder, "Pages"));
         foreach (var (folder, pattern) in (ReadOnlySpan<(string, string)>)[("Creatives", "*"), ("Documents", "Kestry*")])
-            foreach (var file in Directory.GetFiles(Path.Combine(originalFolder, folder), pattern, SearchOption.AllDirectories))
+        {
+            var source = Path.Combine(originalFolder, folder);
+            foreach (var file in Directory.GetFiles(source, pattern, SearchOption.AllDirectories))
             {
                 var copy = Path.Combine(_servedFolder, Path.GetRelativePath(originalFolder, file));
                 Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
                 File.Copy(file, copy);
             }
+        }
         Serve("AdvertisementHelper", """{"Enabled": true, "ListOfAdServices": ["CROSSPROMO"], "CooldownIntervals": {}}""");
     }
 
@@ -50,7 +54,8 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         Directory.Delete(_servedFolder, true);
     }
 
-    private void Serve(string name, string document) => File.WriteAllText(Path.Combine(_servedFolder, "Documents", name + ".json"), document);
+    private void Serve(string name, string document) =>
+        File.WriteAllText(Path.Combine(_servedFolder, "Documents", name + ".json"), document);
 
     private void ConnectToServers()
     {
@@ -63,7 +68,11 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         });
         App.ReachabilitySource = () => _isOnline ? Reachability.LocalNetwork : Reachability.None;
         App.UrlOpener = address => _pages.Add(address.PathAndQuery.Split('&')[0]);
-        App.Starting += () => DevelopmentServers.Connect(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
+        App.Starting += () =>
+        {
+            var key = servers.Key.ToXmlString(includePrivateParameters: false);
+            DevelopmentServers.Connect(new("https://maker.example/"), key);
+        };
         KestryTelemetry.AddEventHandler(this);
     }
 
@@ -71,21 +80,26 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     {
         ConnectToServers();
         _play.Start();
-        _play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()?.MediaProvider?.TextureCount >= 6, seconds: 30);
+        _play.StepUntil(
+            static () => CoreServices.Get<ICrossPromotionService>()?.MediaProvider?.TextureCount >= 6,
+            seconds: 30);
         _play.StepFor(1);
     }
 
-    void IEventHandler.OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => _events.Add(name);
+    void IEventHandler.OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) =>
+        _events.Add(name);
 
     private static KestryNetworkHubMoreKestry? Hub => Objects.FindFirst<KestryNetworkHubMoreKestry>();
     private static int ActiveCameraCount => Objects.FindActive<Camera>().Count(static camera => camera.Enabled);
 
-    private void TapOn(string parent, string name) => _play.Tap(Objects.Find(parent)!.Transform.FindBelow(name)!.Object);
+    private void TapOn(string parent, string name) =>
+        _play.Tap(Objects.Find(parent)!.Transform.FindBelow(name)!.Object);
 
     private void AnswerNumberChallenge()
     {
         _play.AwaitView("AgeGate");
-        foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer) _play.Tap("Key" + digit);
+        var challenge = (IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!;
+        foreach (char digit in challenge.Answer) _play.Tap("Key" + digit);
     }
 
     private void AnswerShirtChallenge()
@@ -93,7 +107,8 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         _play.AwaitView("AgeGate");
         _play.StepFor(1);
         var answer = ((ExitGateChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer;
-        _play.Tap(Objects.FindActive<KUIButton>().First(shirt => shirt.Text is { } text && text != null && text.Value == answer).Object);
+        var shirts = Objects.FindActive<KUIButton>();
+        _play.Tap(shirts.First(shirt => shirt.Text is { } text && text != null && text.Value == answer).Object);
     }
 
     private void OpenHub()
@@ -114,7 +129,8 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         StartOnline();
         _play.Tap("Play");
         _play.Arrive("SaltmereBay");
-        _play.StepFor(1);                                    // an advertisement that has loaded too late is shown on the way to the next location
+        // An advertisement that has loaded too late is shown on the way to the next location.
+        _play.StepFor(1);
         _play.OpenMap();
         _play.TapOnMap("Beach");
         if (isShown) _play.StepUntil(() => Hub is not null, seconds: 30);
@@ -146,9 +162,12 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
             """);
         ConnectToServers();
         _play.Start();
-        Assert.Equal(0, CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount);       // the advertisement and the hub are both waiting for their first image
+        // The advertisement and the hub are both waiting for their first image.
+        Assert.Equal(0, CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount);
         KestryNetworkHubButtonManager.Instance.ShowHubButton("Adventure");
-        _play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount >= 6, seconds: 30);
+        _play.StepUntil(
+            static () => CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount >= 6,
+            seconds: 30);
         _play.StepFor(1);
         _play.Tap("Play");
         _play.Arrive("SaltmereBay");
@@ -186,7 +205,9 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     [Fact]
     public void Nothing_about_the_player_is_sent_until_the_legal_notice_is_confirmed()
     {
-        foreach (var name in (string[])["LegalPopup", "LocalizationOverrides", "CloudSaving", "SaveManager", "Amplitude"]) Serve(name, File.ReadAllText(Path.Combine(Files.Root, "..", "tests", "Servers", "Documents", name + ".json")));
+        var documents = Path.Combine(Files.Root, "..", "tests", "Servers", "Documents");
+        foreach (var name in (string[])["LegalPopup", "LocalizationOverrides", "CloudSaving", "SaveManager", "Amplitude"])
+            Serve(name, File.ReadAllText(Path.Combine(documents, name + ".json")));
         Preferences.Set("Intro_WasShown", 1);
         // At the first launch, the notice arrives too late to be shown, because there is no intro.
         foreach (var view in (string[])["LandingPage", "LegalPrompt"])
@@ -230,7 +251,8 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         ConnectToServers();
         _play.Start();
         _play.StepFor(1);
-        _isOnline = true;                                  // the configuration arrives when the landing page is already open
+        // The configuration arrives when the landing page is already open.
+        _isOnline = true;
         KestryInternetReachability.Refresh();
         _play.Arrive("SaltmereBay");
     }
@@ -248,7 +270,8 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
             OpenHub();
             if (visit == 0)
             {
-                KestryNetworkHubButtonManager.Instance.OpenKestryNetworkHub();          // no second hub opens if an app sends the request twice
+                // No second hub opens if an app sends the request twice.
+                KestryNetworkHubButtonManager.Instance.OpenKestryNetworkHub();
                 TapOn("Shelf", "MGA");
                 AnswerShirtChallenge();
                 _play.StepUntil(() => _pages.Count > 0);
@@ -268,7 +291,8 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         KestryNetworkHubButtonManager.Instance.OnKestryNetworkHubButtonStatusChanged += button.Add;
         _play.TapOnMap("Beach");
         _play.Arrive("Beach");
-        Assert.Contains(eKestryNetworkHubButtonStatus.SLIDING_OUT, button);       // this status tells other UI elements that they can use the space of the button again
+        // This status tells other UI elements that they can use the space of the button again.
+        Assert.Contains(eKestryNetworkHubButtonStatus.SLIDING_OUT, button);
     }
 
     [Fact]
@@ -348,10 +372,14 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         _play.Tap("Play");
         _play.Arrive("SaltmereBay");
         _play.Tap("Brisa");
-        _play.StepUntil(static () => Character is not null && Objects.FindFirst<ActivityMissionNPCSpot>() is not null, seconds: 15);
+        _play.StepUntil(
+            static () => Character is not null && Objects.FindFirst<ActivityMissionNPCSpot>() is not null,
+            seconds: 15);
         _play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
         TapOn("Toys", "Face");
-        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Objects.FindFirst<ActivityMissionNPCSpot>()!.NpcReference!.Position + new Vector3(0, 0, -1.2f));
+        var questGiver = Objects.FindFirst<ActivityMissionNPCSpot>()!.NpcReference!;
+        var nearQuestGiver = questGiver.Position + new Vector3(0, 0, -1.2f);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(nearQuestGiver);
         AnswerNumberChallenge();
         _play.StepUntil(() => Hub is not null);
         _play.StepFor(3);
@@ -412,7 +440,8 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         _play.StepFor(1);
         Assert.Null(Hub);
         Assert.False(KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
-        Assert.Null(FlowManager.Instance.BackButtonReleasedAction());          // a remaining action would block the Escape key
+        // A remaining action would block the Escape key.
+        Assert.Null(FlowManager.Instance.BackButtonReleasedAction());
         Assert.Empty(_pages);
         _play.TapOnMap("Beach");
         _play.Arrive("Beach");

@@ -23,8 +23,7 @@ public sealed partial class GuideExamplesTests
     {
         using var content = new TestContent().IncludeGameContent();
         using var play = new Play().ExpectErrors();
-        var parts = Parts.Matches(Read(page)).Select(static match => match.Groups["part"] is { Success: true } part ? part.Value
-            : $$"""{"type": "{{match.Groups["type"]}}", "{{match.Groups["field"]}}": 1}""").ToArray();
+        var parts = Parts.Matches(Read(page)).Select(ToPart).ToArray();
         for (int i = 0; i < parts.Length; i++)
         {
             bool isSettings = KnownTypes.Find((string)JsonNode.Parse(parts[i])!["type"]!, typeof(Asset)) is not null;
@@ -32,7 +31,14 @@ public sealed partial class GuideExamplesTests
             Resources.Load($"Lines/{i}", typeof(EngineObject));
         }
         Assert.NotEmpty(parts);
-        Assert.DoesNotContain(play.LogLines, static line => !line.Contains("there is no"));       // the models and images in the examples do not exist
+        // The models and images in the examples do not exist.
+        Assert.DoesNotContain(play.LogLines, static line => !line.Contains("there is no"));
+
+        static string ToPart(Match match)
+        {
+            if (match.Groups["part"] is { Success: true } part) return part.Value;
+            return $$"""{"type": "{{match.Groups["type"]}}", "{{match.Groups["field"]}}": 1}""";
+        }
     }
 
     [Theory, InlineData("content/README.md"), InlineData("src/Vellox/README.md")]
@@ -47,8 +53,10 @@ public sealed partial class GuideExamplesTests
             Assert.NotNull(Resources.Load<SceneObject>($"Blocks/{i}"));
         }
         Assert.NotEmpty(blocks);
-        Assert.DoesNotContain(play.LogLines, static line => !line.Contains("there is no"));       // other examples in the guide create these files
+        // Other examples in the guide create these files.
+        Assert.DoesNotContain(play.LogLines, static line => !line.Contains("there is no"));
     }
 
-    private static string Read(string page, [CallerFilePath] string sourceFile = "") => File.ReadAllText(Path.Combine(Path.GetDirectoryName(sourceFile)!, "../../..", page));
+    private static string Read(string page, [CallerFilePath] string sourceFile = "") =>
+        File.ReadAllText(Path.Combine(Path.GetDirectoryName(sourceFile)!, "../../..", page));
 }

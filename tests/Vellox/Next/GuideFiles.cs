@@ -25,7 +25,8 @@ internal static partial class GuideFiles
     /// Names in the guide and their replacements. Upper-case and lower-case forms are replaced, too. This avoids
     /// clashes with the files of a developer who is following the guide.
     /// </param>
-    public static void Follow(this TestContent content, string chapter, params (string Guide, string Replacement)[] names)
+    public static void Follow(
+        this TestContent content, string chapter, params (string Guide, string Replacement)[] names)
     {
         var files = File.Matches(Read(chapter));
         Assert.NotEmpty(files);
@@ -34,7 +35,11 @@ internal static partial class GuideFiles
         string Renamed(string text)
         {
             foreach (var (original, replacement) in names)
-                text = text.Replace(original, replacement).Replace(original.ToUpperInvariant(), replacement.ToUpperInvariant()).Replace(original.ToLowerInvariant(), replacement.ToLowerInvariant());
+            {
+                text = text.Replace(original, replacement);
+                text = text.Replace(original.ToUpperInvariant(), replacement.ToUpperInvariant());
+                text = text.Replace(original.ToLowerInvariant(), replacement.ToLowerInvariant());
+            }
             return text;
         }
     }

@@ -22,7 +22,8 @@ public sealed class NewItemTests
         using var play = new Play();
         // The next gift is filled from the pack that contains the new item. A developer who is following the guide has
         // added other packs before it.
-        int earlierFiles = Files.At("Configs/ItemPacks").TakeWhile(static file => !file.ToString().StartsWith("loft", StringComparison.Ordinal)).Count();
+        var packs = Files.At("Configs/ItemPacks").Select(static file => file.ToString());
+        int earlierFiles = packs.TakeWhile(static path => !path.StartsWith("loft", StringComparison.Ordinal)).Count();
         SaveManager.Instance.Save("LastUsedPackIndex", 2 + earlierFiles);
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
@@ -30,14 +31,19 @@ public sealed class NewItemTests
         var points = CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!;
         points.Value = points.Threshold;
         var loft = CoreServices.Get<IInventoryService>()!.GetCollection("Loft");
-        play.StepUntil(() => loft.Get(ItemID) is { IsNew: true } && CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: false }, seconds: 60);      // untouched gifts open automatically
+        // Untouched gifts open automatically.
+        play.StepUntil(
+            () => loft.Get(ItemID) is { IsNew: true }
+                && CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: false },
+            seconds: 60);
         play.StepFor(2);
 
         play.Travel("Cabin");
         play.StepFor(1);
         play.Tap("LoftTab");
         play.StepFor(3);
-        play.Hand.Tap(Play.PointOf(((KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel("Loft")!).Items.Single(static card => card.Id == ItemID).Object));
+        var tray = (KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel("Loft")!;
+        play.Hand.Tap(Play.PointOf(tray.Items.Single(static card => card.Id == ItemID).Object));
         play.StepUntil(IsInRoom);
         play.StepFor(2);
 

@@ -32,13 +32,20 @@ public sealed class NewLocationTests
         content.Follow("Add a location", ("Attic", "Cellar"));
         using var play = new Play();
         play.StartIn("SaltmereBay", "Tansy");
-        play.LeadCharacter(static () => Objects.Find("LaterRoads")?.Transform.FindBelow("Way")?.Position, until: static () => Game.IsCovered);
+        play.LeadCharacter(
+            static () => Objects.Find("LaterRoads")?.Transform.FindBelow("Way")?.Position,
+            until: static () => Game.IsCovered);
         play.Arrive("Cellar");
         play.StepUntil(static () => AudioManager.Instance.PlayingMusicClipName == "Beach", seconds: 3);
-        play.StepUntil(static () => CoreServices.Get<IActivitiesService>()!.GetActivities(nameof(TreasureHuntActivityManager)).Count == 1, seconds: 15);
-        play.LeadCharacter(static () => Objects.Find("WaysOut")?.Transform.FindBelow("SaltmereBay")?.Position, until: static () => Game.IsCovered);
+        play.StepUntil(HasTreasureHunt, seconds: 15);
+        play.LeadCharacter(
+            static () => Objects.Find("WaysOut")?.Transform.FindBelow("SaltmereBay")?.Position,
+            until: static () => Game.IsCovered);
         play.Arrive("SaltmereBay");
         play.Travel("Cellar");
+
+        static bool HasTreasureHunt() =>
+            CoreServices.Get<IActivitiesService>()!.GetActivities(nameof(TreasureHuntActivityManager)).Count == 1;
     }
 
     [Fact]
@@ -49,7 +56,8 @@ public sealed class NewLocationTests
         using var play = new Play();
         play.StartIn("Beach", "Tansy");
         var gong = Objects.Copy(Resources.Load<SceneObject>("Props/Gong")!, Game.ActiveStage!.Transform);
-        gong.Transform.Position = CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position + new Vector3(-1.5f, 0, -0.5f);
+        var characterPosition = CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position;
+        gong.Transform.Position = characterPosition + new Vector3(-1.5f, 0, -0.5f);
         gong.SetActive(true);
         play.StepFor(1);
         play.Tap(gong);

@@ -19,7 +19,8 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "3")]
 public sealed class NewQuestTests : IDisposable
 {
-    private const int MaxVisits = 40;                           // the game picks the content of each visit at random, so it can take many visits until the new content appears
+    // The game picks the content of each visit at random, so it can take many visits until the new content appears.
+    private const int MaxVisits = 40;
 
     private readonly TestContent _content = new TestContent().IncludeGameContent();
     private readonly Play _play = new();
@@ -91,7 +92,7 @@ public sealed class NewQuestTests : IDisposable
         AddQuests();
         StartIn("Beach", "Tansy");
         TreasureHuntNpcSpotHandler? questGiver = null;
-        ReturnUntil(() => (questGiver = Array.Find(FindQuestGivers(), static questGiver => questGiver.AssociatedItem!.Name.StartsWith("Dragon", StringComparison.Ordinal))) is not null, "Beach", static () => FindQuestGivers().Length == 2);
+        ReturnUntil(FindDragonHunt, "Beach", static () => FindQuestGivers().Length == 2);
         StartQuest(questGiver!);
         var item = questGiver!.AssociatedItem!;
         MoveTo(item.Transform.Position + new Vector3(0.5f, 0, 0));
@@ -100,7 +101,16 @@ public sealed class NewQuestTests : IDisposable
         _play.StepUntil(static () => !Activities.IsMissionActive, seconds: 8);
         Assert.Contains(_voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
 
-        static TreasureHuntNpcSpotHandler[] FindQuestGivers() => [.. Objects.FindActive<TreasureHuntNpcSpotHandler>().Where(static questGiver => questGiver.AssociatedItem is not null)];
+        bool FindDragonHunt()
+        {
+            questGiver = Array.Find(FindQuestGivers(), static candidate =>
+                candidate.AssociatedItem!.Name.StartsWith("Dragon", StringComparison.Ordinal));
+            return questGiver is not null;
+        }
+
+        static TreasureHuntNpcSpotHandler[] FindQuestGivers() => Array.FindAll(
+            Objects.FindActive<TreasureHuntNpcSpotHandler>(),
+            static questGiver => questGiver.AssociatedItem is not null);
     }
 
     [Fact]
@@ -113,7 +123,9 @@ public sealed class NewQuestTests : IDisposable
         StartQuest(questGiver);
         for (int i = 0; i < 2; i++)
         {
-            MoveTo(Objects.FindActive<GatherItemController>().First(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf).Transform.Position);
+            var items = Objects.FindActive<GatherItemController>();
+            var item = items.First(static candidate => candidate.Transform.FindBelow("Touch")!.Object.ActiveSelf);
+            MoveTo(item.Transform.Position);
             _play.StepFor(1);
         }
         _play.StepUntil(() => questGiver.IsActivityStarted, seconds: 3);
@@ -127,13 +139,21 @@ public sealed class NewQuestTests : IDisposable
     {
         _content.Follow("Add a vase or an animal to the trails", ("Kettle", "Samovar"));
         StartIn("SaltmereBay", "Tansy");
-        ReturnUntil(static () => Skill().CurrentStartPoint!.Name.StartsWith("Samovar", StringComparison.Ordinal), "SaltmereBay", static () => Skill().CurrentStartPoint is not null);
+        ReturnUntil(
+            static () => Skill().CurrentStartPoint!.Name.StartsWith("Samovar", StringComparison.Ordinal),
+            "SaltmereBay",
+            static () => Skill().CurrentStartPoint is not null);
         MoveTo(Skill().CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
         _play.StepUntil(static () => Skill().FollowPath!.IsActive, seconds: 9);
-        _play.LeadCharacter(static () => Skill().FollowPath!.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => !Skill().IsActive);
+        _play.LeadCharacter(
+            static () => Skill().FollowPath!.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next
+                ? next.Transform.Position
+                : null,
+            until: static () => !Skill().IsActive);
         Assert.Contains(_voiceovers, static voiceover => voiceover.StartsWith("VO_VASE_THANKS_", StringComparison.Ordinal));
 
-        static TansySkillActivityManager Skill() => (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
+        static TansySkillActivityManager Skill() =>
+            (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
     }
 
     [Fact]
@@ -149,13 +169,15 @@ public sealed class NewQuestTests : IDisposable
         }, "Beach", static () => Rescue() is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true });
         _play.StepUntil(() =>
         {
-            Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(Rescue().NPC!.Transform.Position, overrideControlLock: false);
+            var navigator = Character!.GetCachedComponent<ICharacterNavigator>()!;
+            navigator.SetDestination(Rescue().NPC!.Transform.Position, overrideControlLock: false);
             return !Rescue().CanCritterMove;
         }, seconds: 30);
         Assert.True(Rescue().StuckCritter!.ActiveInHierarchy);
         _play.StepUntil(static () => !Rescue().IsActive, seconds: 9);
 
-        static CritterRescueActivityManager Rescue() => (CritterRescueActivityManager)Activities.GetActivity(nameof(CritterRescueActivityManager))!;
+        static CritterRescueActivityManager Rescue() =>
+            (CritterRescueActivityManager)Activities.GetActivity(nameof(CritterRescueActivityManager))!;
     }
 
     [Fact]
@@ -165,13 +187,15 @@ public sealed class NewQuestTests : IDisposable
         StartIn("SaltmereBay", "Tansy");
         ReturnUntil(static () => Find("Comet") is not null, "SaltmereBay", AreAllLoaded);
         var poster = Find("Comet")!;
-        CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);           // shimmer on the ground would be counted, too
+        // Shimmer on the ground would be counted, too.
+        CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);
         MoveTo(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
         _play.StepFor(2);
         int before = Shimmers();
         _play.Hand.Tap(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
         _play.StepFor(2.5f);
-        Assert.Equal((5, "WhaleColour"), (Shimmers() - before, poster.Transform.FindBelow("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
+        var picture = poster.Transform.FindBelow("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!;
+        Assert.Equal((5, "WhaleColour"), (Shimmers() - before, picture.Name));
         Assert.StartsWith("PuffCake", poster.PosterFX!.Name);
 
         _content.Write("asteroid/Posters/Pictures/Asteroid.asset.json", """{"type": "PosterPicture", "Pencil": "Textures/Posters/BoatPencil"}""");
@@ -181,7 +205,8 @@ public sealed class NewQuestTests : IDisposable
         Assert.Equal((true, false), (Find("Comet")!.IsGraffitied, Find("Asteroid")!.IsGraffitied));
 
         static bool AreAllLoaded() => Objects.FindActive<PosterInteractable>().Length == 4;
-        static PosterInteractable? Find(string imageName) => Array.Find(Objects.FindActive<PosterInteractable>(), poster => poster.ImageName == imageName);
+        static PosterInteractable? Find(string imageName) =>
+            Array.Find(Objects.FindActive<PosterInteractable>(), poster => poster.ImageName == imageName);
         static int Shimmers() => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
     }
 
@@ -200,7 +225,8 @@ public sealed class NewQuestTests : IDisposable
         Assert.Equal(4, trails.Distinct().Count());
         Assert.Contains(trails, static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal));
 
-        for (int i = 0; i <= trails.FindIndex(static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal)); i++) CreateCupcake();
+        int newTrail = trails.FindIndex(static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal));
+        for (int i = 0; i <= newTrail; i++) CreateCupcake();
         _content.Write("asteroid/Cupcakes/More/Asteroid.asset.json", """{"type": "CupcakeData", "_cupcakePrefab": "Cupcakes/Petals", "_trailPrefab": "Cupcakes/TrailOfPetals"}""");
         _play.Restart();
         StartIn("SaltmereBay", "Tansy");

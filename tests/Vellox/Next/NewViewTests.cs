@@ -74,7 +74,8 @@ public sealed class NewViewTests : IDisposable
         _play.Start();
         _play.OpenSettings();
         Assert.Equal("Italiano", Objects.Find("it")!.Get<KUIToggleButton>()!.Text);
-        Assert.Equal("en", Objects.FindActive<LanguageToggleButton>().MinBy(static button => button.Transform.SiblingIndex)!.Name);
+        var languages = Objects.FindActive<LanguageToggleButton>();
+        Assert.Equal("en", languages.MinBy(static button => button.Transform.SiblingIndex)!.Name);
         _play.Tap("it");
         _play.Step(2);
         Assert.Equal("Impostazioni", Objects.Find("Title")!.Get<KUIText>()!.Value);

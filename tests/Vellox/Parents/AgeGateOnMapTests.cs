@@ -19,10 +19,14 @@ public sealed class AgeGateOnMapTests
         gate.Closed += closed => result = closed;
         gate.ShowAgeGate();
         play.AwaitView("SequenceGate");
-        Assert.All(Objects.Find("SequenceGate")!.AllInChildren<Renderer>(), part => Assert.True(part.SortingOrder > mapSortingOrder, $"{part.Name} is drawn below the map"));
+        Assert.All(Objects.Find("SequenceGate")!.AllInChildren<Renderer>(), part =>
+            Assert.True(part.SortingOrder > mapSortingOrder, $"{part.Name} is drawn below the map"));
         play.StepFor(TapSeries.ReactionTime);
         foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer)
-            play.Hand.Tap(CameraManager.Instance.GUICamera!.WorldToScreen(Objects.Find("Key" + digit)!.Transform.Position).XY());
+        {
+            var key = Objects.Find("Key" + digit)!.Transform;
+            play.Hand.Tap(CameraManager.Instance.GUICamera!.WorldToScreen(key.Position).XY());
+        }
         play.AwaitView("WorldMap");
         play.StepFor(0.5f);
         Assert.Equal((AgeGateChallengeResult.Success, "WorldMap"), (result, FlowManager.Instance.CurrentView?.Name));
@@ -34,7 +38,14 @@ public sealed class AgeGateOnMapTests
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.OpenMap();
-        foreach (var leave in (Action[])[AnswerWrongTwice, () => play.Tap("Close"), () => play.Hand.PressKey(Key.Escape), () => play.Hand.Tap(new(15, 15))])
+        Action[] waysToLeave =
+        [
+            AnswerWrongTwice,
+            () => play.Tap("Close"),
+            () => play.Hand.PressKey(Key.Escape),
+            () => play.Hand.Tap(new(15, 15))
+        ];
+        foreach (var leave in waysToLeave)
         {
             OpenAgeGate();
             leave();
@@ -56,7 +67,8 @@ public sealed class AgeGateOnMapTests
         {
             play.Tap("Gear");
             play.AwaitView("AgeGate");
-            play.StepFor(1);                                 // a new age gate ignores taps beside it for a moment; later, such a tap closes it
+            // A new age gate ignores taps beside it for a moment; later, such a tap closes it.
+            play.StepFor(1);
         }
 
         void AnswerWrongTwice()

@@ -12,7 +12,8 @@ namespace Kestry.Vellox.Tests.Parents;
 public sealed class ContrastTests : IDisposable
 {
     private const float MinContrast = 4.5f, MinLargeContrast = 3;
-    private const int LargeSize = 48;                        // canvas units; large enough even if the window is only half as high as the screen
+    // Canvas units; large enough even if the window is only half as high as the screen.
+    private const int LargeSize = 48;
 
     private readonly Play _play = new();
     private readonly Window _window = new(1024, 768, "Contrast", isHidden: true);
@@ -36,11 +37,20 @@ public sealed class ContrastTests : IDisposable
     public void Texts_of_age_gates_and_dialogs_are_easy_to_read()
     {
         _play.Start();
-        foreach (var type in Enum.GetValues<AgeGateChallengeType>()) MeasureView("AgeGate", () => CreateGate(type).ShowAgeGate());
+        foreach (var type in Enum.GetValues<AgeGateChallengeType>())
+            MeasureView("AgeGate", () => CreateGate(type).ShowAgeGate());
         MeasureView("MixedAudienceGate", static () => new AgeGateBuilder { FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE" }.ShowAgeGate());
         MeasureView("QuitPrompt", static () => FlowManager.Instance.TriggerAction("GO_TO_QUIT_PROMPT"));
         foreach (var (view, action) in ((string, string)[])[("DialogPrompt", "GO_TO_DIALOG_PROMPT"), ("LegalPrompt", "GO_TO_LEGAL_PROMPT")])
-            MeasureView(view, () => new DialogBuilder { FlowAction = action, TitleText = "Title", MessageText = "Message", ScrollMessageText = "Text", CancelButtonText = "No", ConfirmButtonText = "Yes" }.ShowDialog());
+            MeasureView(view, () => new DialogBuilder
+            {
+                FlowAction = action,
+                TitleText = "Title",
+                MessageText = "Message",
+                ScrollMessageText = "Text",
+                CancelButtonText = "No",
+                ConfirmButtonText = "Yes"
+            }.ShowDialog());
         Assert.True(_pale.Count == 0, string.Join('\n', _pale));
     }
 
@@ -50,7 +60,11 @@ public sealed class ContrastTests : IDisposable
         _play.Start();
         _play.OpenSettings();
         Measure();
-        foreach (var row in (string[])["Row05HowToPlay", "Row09Credits"]) Objects.Find(row)!.Transform.FindBelow("Heading")!.Object.Need<KUIToggleButton>().Value = true;
+        foreach (var row in (string[])["Row05HowToPlay", "Row09Credits"])
+        {
+            var heading = Objects.Find(row)!.Transform.FindBelow("Heading")!.Object;
+            heading.Need<KUIToggleButton>().Value = true;
+        }
         _play.StepFor(1);
         Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List").VerticalNormalized = 0;
         _play.StepFor(0.5f);
@@ -63,10 +77,18 @@ public sealed class ContrastTests : IDisposable
     public void Control_that_Enter_presses_has_a_visible_outline_on_each_screen()
     {
         _play.Start();
-        foreach (var type in Enum.GetValues<AgeGateChallengeType>()) OpenAndPressKeys("AgeGate", () => CreateGate(type).ShowAgeGate());
+        foreach (var type in Enum.GetValues<AgeGateChallengeType>())
+            OpenAndPressKeys("AgeGate", () => CreateGate(type).ShowAgeGate());
         OpenAndPressKeys("MixedAudienceGate", static () => new AgeGateBuilder { FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE" }.ShowAgeGate());
         foreach (var (view, action) in ((string, string)[])[("DialogPrompt", "GO_TO_DIALOG_PROMPT"), ("LegalPrompt", "GO_TO_LEGAL_PROMPT")])
-            OpenAndPressKeys(view, () => new DialogBuilder { FlowAction = action, TitleText = "Title", MessageText = "Message", CancelButtonText = "No", ConfirmButtonText = "Yes" }.ShowDialog());
+            OpenAndPressKeys(view, () => new DialogBuilder
+            {
+                FlowAction = action,
+                TitleText = "Title",
+                MessageText = "Message",
+                CancelButtonText = "No",
+                ConfirmButtonText = "Yes"
+            }.ShowDialog());
         _play.OpenSettings();
         PressKeys(Enumerable.Repeat(Key.Down, 14).Append(Key.Left));
         Assert.True(_pale.Count == 0, string.Join('\n', _pale));
@@ -104,15 +126,24 @@ public sealed class ContrastTests : IDisposable
         outline.SetActive(true);
         int visible = 0;
         for (int i = 0; i < _shown.Pixels.Length; i++)
-            if (Contrast(FlashMeter.LuminanceOf(_shown.Pixels[i]), FlashMeter.LuminanceOf(_hidden.Pixels[i])) >= MinLargeContrast) visible++;
+        {
+            float with = FlashMeter.LuminanceOf(_shown.Pixels[i]);
+            float without = FlashMeter.LuminanceOf(_hidden.Pixels[i]);
+            if (Contrast(with, without) >= MinLargeContrast) visible++;
+        }
         var size = AreaOf((LayoutRect)control.Transform).Size;
         float thickness = visible / (2 * (size.X + size.Y));
         if (thickness < minThickness) _pale.Add($"{FlowManager.Instance.CurrentView!.Name}: the outline of {control.Name} is only {thickness:0.0} pixels thick");
     }
 
-    private static float Contrast(float one, float other) => (Math.Max(one, other) + 0.05f) / (Math.Min(one, other) + 0.05f);
+    private static float Contrast(float one, float other) =>
+        (Math.Max(one, other) + 0.05f) / (Math.Min(one, other) + 0.05f);
 
-    private static AgeGateBuilder CreateGate(AgeGateChallengeType type) => new() { ChallengeType = type, ChallengeParameters = { [AgeGateChallengeParameters.AppName] = "Hello" } };
+    private static AgeGateBuilder CreateGate(AgeGateChallengeType type) => new()
+    {
+        ChallengeType = type,
+        ChallengeParameters = { [AgeGateChallengeParameters.AppName] = "Hello" }
+    };
 
     private void MeasureView(string name, Action open)
     {
@@ -127,7 +158,8 @@ public sealed class ContrastTests : IDisposable
     private void Measure()
     {
         var view = FlowManager.Instance.CurrentView!;
-        var texts = Array.FindAll(Objects.FindActive<KUIText>(), text => text.Value.Length > 0 && text.Object.InParents<View>() == view && IsWhole(text));
+        var texts = Array.FindAll(Objects.FindActive<KUIText>(), text =>
+            text.Value.Length > 0 && text.Object.InParents<View>() == view && IsWhole(text));
         Assert.NotEmpty(texts);
         Draw(_shown);
         var alphas = Array.ConvertAll(texts, static text => text.Alpha);
@@ -135,7 +167,12 @@ public sealed class ContrastTests : IDisposable
         Draw(_hidden);
         for (int i = 0; i < texts.Length; i++) texts[i].Alpha = alphas[i];
         foreach (var text in texts)
-            if (ContrastOf(text) is var contrast && contrast < (text.Size < LargeSize ? MinContrast : MinLargeContrast)) _pale.Add($"{view.Name}: \"{text.Value}\" ({text.Name}) has a contrast of {contrast:0.0}");
+        {
+            float contrast = ContrastOf(text);
+            float minContrast = text.Size < LargeSize ? MinContrast : MinLargeContrast;
+            if (contrast < minContrast)
+                _pale.Add($"{view.Name}: \"{text.Value}\" ({text.Name}) has a contrast of {contrast:0.0}");
+        }
     }
 
     private void Draw(Texture into)
@@ -151,12 +188,17 @@ public sealed class ContrastTests : IDisposable
         var area = AreaOf(text.Rect);
         var pixels = new List<(float Text, float Background)>();
         for (int y = (int)area.Y; y < area.YMax; y++)
-            for (int x = (int)area.X; x < area.XMax; x++) pixels.Add((FlashMeter.LuminanceOf(_shown.Pixels[y * _shown.Width + x]), FlashMeter.LuminanceOf(_hidden.Pixels[y * _shown.Width + x])));
+            for (int x = (int)area.X; x < area.XMax; x++)
+            {
+                int i = y * _shown.Width + x;
+                pixels.Add((FlashMeter.LuminanceOf(_shown.Pixels[i]), FlashMeter.LuminanceOf(_hidden.Pixels[i])));
+            }
         // Only the pixels that differ most have the colour of the text, because the edges of letters are smoothed.
         // Paper and felt have a grain, so use the average.
         float largest = pixels.Max(Difference);
         pixels.RemoveAll(pixel => Difference(pixel) < 0.9f * largest);
-        float inner = pixels.Average(static pixel => pixel.Text), outer = pixels.Average(static pixel => pixel.Background);
+        float inner = pixels.Average(static pixel => pixel.Text);
+        float outer = pixels.Average(static pixel => pixel.Background);
         return Contrast(inner, outer);
 
         static float Difference((float Text, float Background) pixel) => Math.Abs(pixel.Text - pixel.Background);
@@ -167,7 +209,11 @@ public sealed class ContrastTests : IDisposable
     {
         var area = AreaOf(text.Rect);
         for (Transform? parent = text.Rect; parent is not null; parent = parent.Parent)
-            if (parent.Object.Get<ClippingArea>() is not null && AreaOf((LayoutRect)parent) is var view && !(view.Contains(area.Min) && view.Contains(area.Max))) return false;
+        {
+            if (parent.Object.Get<ClippingArea>() is null) continue;
+            var view = AreaOf((LayoutRect)parent);
+            if (!view.Contains(area.Min) || !view.Contains(area.Max)) return false;
+        }
         return true;
     }
 

@@ -15,7 +15,8 @@ public sealed class LegalTermsTests
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Configs/LegalPopup_GooglePlay.json", """{"Enabled": true, "MessageKey": "CONFIRM_BUTTON_MSG"}""");
         using var play = new Play();
-        if (hasSeenIntro) Preferences.Set("Intro_WasShown", 1);           // otherwise the last frame of the intro is still visible behind the terms
+        // Otherwise the last frame of the intro is still visible behind the terms.
+        if (hasSeenIntro) Preferences.Set("Intro_WasShown", 1);
         for (int launch = 0; launch < 2; launch++)
         {
             play.Begin();

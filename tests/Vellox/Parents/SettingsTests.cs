@@ -17,23 +17,27 @@ public sealed class SettingsTests
     {
         using var play = new Play();
         play.Start();
-        Assert.Equal((true, false), (CoreServices.Get<ILocalizationService>()!.Locale!.ID == "en", AudioManager.Instance.IsMusicMuted));
+        var localization = CoreServices.Get<ILocalizationService>()!;
+        Assert.Equal((true, false), (localization.Locale!.ID == "en", AudioManager.Instance.IsMusicMuted));
 
         play.OpenSettings();
         play.Tap(In("Row00Music", "Switch"));
         Assert.True(AudioManager.Instance.IsMusicMuted);
         foreach (var row in (string[])["Row05HowToPlay", "Row09Credits"]) In(row, "Heading").Need<KUIToggleButton>().Value = true;
         play.StepFor(1);
-        Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List").VerticalNormalized = 1;         // back up to the languages
+        // Back up to the languages.
+        Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List").VerticalNormalized = 1;
         foreach (var language in (string[])["ja", "fr", "de"])
         {
             play.Tap(language);
             play.Step(2);
             var texts = CoreServices.Get<ILocalizationService>()!;
             var visibleTexts = Objects.FindActive<KUIText>();
-            Assert.All(visibleTexts.Where(static text => text.IsLocalized), text => Assert.Equal(texts.GetText(text.LocalizationKey, null), text.Value));
+            var localizedTexts = visibleTexts.Where(static text => text.IsLocalized);
+            Assert.All(localizedTexts, text => Assert.Equal(texts.GetText(text.LocalizationKey, null), text.Value));
             foreach (var key in (string[])["HOW_TO_PLAY_SAVING_ANSWER", "CREDITS_LIBRARIES"])
-                foreach (var line in texts.GetText(key, null)!.Split('\n')) Assert.Contains(visibleTexts, text => text.Value == line);
+                foreach (var line in texts.GetText(key, null)!.Split('\n'))
+                    Assert.Contains(visibleTexts, text => text.Value == line);
         }
         Assert.Equal("Einstellungen", Objects.Find("Title")!.Need<KUIText>().Value);
 
@@ -41,7 +45,8 @@ public sealed class SettingsTests
         play.AwaitView("LandingPage");
         play.Restart();
         play.Start();
-        Assert.Equal(("de", true), (CoreServices.Get<ILocalizationService>()!.Locale!.ID, AudioManager.Instance.IsMusicMuted));
+        localization = CoreServices.Get<ILocalizationService>()!;
+        Assert.Equal(("de", true), (localization.Locale!.ID, AudioManager.Instance.IsMusicMuted));
         play.OpenSettings();
         Assert.Equal((false, true), (In("Row00Music", "Switch").Need<KUIToggleSwitch>().Value, In("Row01Sounds", "Switch").Need<KUIToggleSwitch>().Value));
     }
@@ -78,7 +83,11 @@ public sealed class SettingsTests
         Assert.Equal(cameras, GetActiveCameras());
         play.Travel("Beach");
 
-        static List<string> GetActiveCameras() => [.. Objects.FindActive<Camera>().Where(static camera => camera.Enabled).Select(static camera => camera.Name).Order()];
+        static List<string> GetActiveCameras()
+        {
+            var active = Objects.FindActive<Camera>().Where(static camera => camera.Enabled);
+            return [.. active.Select(static camera => camera.Name).Order()];
+        }
     }
 
     [Fact]
@@ -185,10 +194,12 @@ public sealed class SettingsTests
                 Assert.True(selected.IsChildOf(view), $"{key} selects {selected.Name}, which is not part of the settings");
                 if (!selected.IsChildOf(list.Transform)) continue;
                 play.StepFor(0.6f);
-                Assert.True(list.View.Rect.Contains(list.View.ToLocal(selected.Position).XY()), $"{key} selects {selected.Name}, which is not visible");
+                var position = list.View.ToLocal(selected.Position).XY();
+                Assert.True(list.View.Rect.Contains(position), $"{key} selects {selected.Name}, which is not visible");
             }
         // However many languages there are, the selection passes the one at the end of the second row.
-        var language = Objects.FindActive<LanguageToggleButton>().OrderBy(static button => button.Transform.SiblingIndex).ElementAt(5).Name;
+        var languages = Objects.FindActive<LanguageToggleButton>();
+        var language = languages.OrderBy(static button => button.Transform.SiblingIndex).ElementAt(5).Name;
         Assert.Superset(new HashSet<string> { language, "Row08Agreement", "Home" }, selectedNames);
     }
 
@@ -232,7 +243,8 @@ public sealed class SettingsTests
             ScrollTo(Row(name));
             play.Tap(name);
             play.AwaitView("DialogPrompt");
-            Assert.Contains(Objects.FindActive<KUIText>(), static text => text.Object.InParents<KUITextContent>() is not null && text.Value!.Length > 30);
+            Assert.Contains(Objects.FindActive<KUIText>(), static text =>
+                text.Object.InParents<KUITextContent>() is not null && text.Value!.Length > 30);
             play.Hand.PressKey(Key.Escape);
             play.AwaitView("Settings");
         }
@@ -244,7 +256,9 @@ public sealed class SettingsTests
         void ScrollTo(SceneObject row)
         {
             var content = list.Content!;
-            float maxScroll = content.Size.Y - ((LayoutRect)content.Parent!).Size.Y, top = -((LayoutRect)row.Transform).LocalPosition.Y - ((LayoutRect)row.Transform).Rect.Max.Y;
+            var rectangle = (LayoutRect)row.Transform;
+            float maxScroll = content.Size.Y - ((LayoutRect)content.Parent!).Size.Y;
+            float top = -rectangle.LocalPosition.Y - rectangle.Rect.Max.Y;
             content.AnchoredPosition = new(content.AnchoredPosition.X, Math.Clamp(top, 0, Math.Max(0, maxScroll)));
             play.StepFor(0.3f);
         }
@@ -261,11 +275,16 @@ public sealed class SettingsTests
         {
             var rectangle = (LayoutRect)Objects.Find(row)!.Transform;
             float bottom = -rectangle.LocalPosition.Y - rectangle.Rect.Min.Y;
-            list.Content!.AnchoredPosition = new(list.Content.AnchoredPosition.X, Math.Max(0, bottom - list.View.Size.Y));
+            float scroll = Math.Max(0, bottom - list.View.Size.Y);
+            list.Content!.AnchoredPosition = new(list.Content.AnchoredPosition.X, scroll);
             play.StepFor(0.3f);
             play.Hand.Tap(Play.PointOf(In(row, "Heading")));
             play.StepFor(0.6f);
-            Assert.All(Objects.Find(row)!.AllInChildren<KUIText>().Take(5), text => Assert.True(list.View.Rect.Contains(list.View.ToLocal(text.Transform.Position).XY()), $"\"{text.Value}\" is not visible"));
+            Assert.All(Objects.Find(row)!.AllInChildren<KUIText>().Take(5), text =>
+            {
+                var position = list.View.ToLocal(text.Transform.Position).XY();
+                Assert.True(list.View.Rect.Contains(position), $"\"{text.Value}\" is not visible");
+            });
         }
     }
 
@@ -279,7 +298,8 @@ internal static class SettingsExtensions
     {
         play.Tap("Gear");
         play.AwaitView("AgeGate");
-        foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer) play.Tap("Key" + digit);
+        var challenge = (IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!;
+        foreach (char digit in challenge.Answer) play.Tap("Key" + digit);
         play.AwaitView("Settings");
         play.Step(3);
     }

@@ -7,7 +7,8 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class BeachTests
 {
-    private const float MinDistance = 1.8f;                 // metres from the middle of the campfire to a friend; the circle of logs is farther away
+    // Metres from the middle of the campfire to a friend; the circle of logs is farther away.
+    private const float MinDistance = 1.8f;
 
     /// <summary>
     /// Children imitate what their friends do. So friends stay away from the fire, no matter whether it is tapped or a
@@ -60,7 +61,8 @@ public sealed class BeachTests
         using var play = new Play();
         play.StartIn(location);
         Assert.NotNull(Objects.Find(name + "1"));
-        Assert.DoesNotContain(PropTags.TappablePropShimmer.List, prop => prop.Name.StartsWith(name, StringComparison.Ordinal));
-        Assert.NotEmpty(PropTags.TappablePropShimmer.List);
+        var props = PropTags.TappablePropShimmer.List;
+        Assert.DoesNotContain(props, prop => prop.Name.StartsWith(name, StringComparison.Ordinal));
+        Assert.NotEmpty(props);
     }
 }

@@ -18,11 +18,14 @@ public sealed class GardenTests
         play.Hand.Tap(Camera.Main!.WorldToScreen(board.Position).XY());
         play.StepUntil(() => Vector3.Distance(tansy.Transform.Position, board.Position) < 0.01f);
 
-        var (sight, parts) = (Camera.Main.Get<KeepInSight>()!, board.Object.InParents<Props.CharacterAnchorHotspotProp>()!.Object.AllInChildren<MeshRenderer>());
+        var sight = Camera.Main.Get<KeepInSight>()!;
+        var swing = board.Object.InParents<Props.CharacterAnchorHotspotProp>()!.Object;
+        var parts = swing.AllInChildren<MeshRenderer>();
         float nearest = float.PositiveInfinity, furthest = float.NegativeInfinity;
         for (int i = 0; i < 240; i++, play.Step())
         {
-            (nearest, furthest) = (Math.Min(nearest, tansy.Transform.Position.Z), Math.Max(furthest, tansy.Transform.Position.Z));
+            nearest = Math.Min(nearest, tansy.Transform.Position.Z);
+            furthest = Math.Max(furthest, tansy.Transform.Position.Z);
             Assert.InRange(Vector3.Distance(tansy.Transform.Position, board.Position), 0, 0.01f);
             Assert.All(parts, part => Assert.Equal(OccluderVisibility.Full, sight.VisibilityOf(part)));
         }

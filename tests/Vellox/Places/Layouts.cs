@@ -10,9 +10,13 @@ internal static class Layouts
 {
     public static List<SceneObject> LoadAll(Play play, string location)
     {
-        var layouts = Files.Below("Scenes").Where(file => file.Path["Scenes/".Length..].StartsWith(location.Replace("Nimbrel", ""), StringComparison.Ordinal) && !file.Path.EndsWith("Scenery", StringComparison.Ordinal) && !file.Path.EndsWith("Stage", StringComparison.Ordinal));
-        var handles = layouts.SelectMany(layout => play.Load(layout.Path["Scenes/".Length..], LoadMode.Additive).Roots).SelectMany(static root => root.AllInChildren<ObjectProxy>())
-            .Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
+        var layouts = Files.Below("Scenes").Select(static file => file.Path["Scenes/".Length..])
+            .Where(name => name.StartsWith(location.Replace("Nimbrel", ""), StringComparison.Ordinal))
+            .Where(static name => !name.EndsWith("Scenery", StringComparison.Ordinal))
+            .Where(static name => !name.EndsWith("Stage", StringComparison.Ordinal));
+        var roots = layouts.SelectMany(layout => play.Load(layout, LoadMode.Additive).Roots);
+        var proxies = roots.SelectMany(static root => root.AllInChildren<ObjectProxy>());
+        var handles = proxies.Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
         play.StepUntil(() => handles.TrueForAll(static handle => handle.IsDone));
         foreach (var handle in handles) handle.Result!.SetActive(true);
         play.Step();

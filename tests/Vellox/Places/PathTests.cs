@@ -22,7 +22,8 @@ public sealed class PathTests
     {
         using var play = new Play();
         play.StartIn(location, characterID);
-        var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        var character = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+        var navigator = character.GetCachedComponent<ICharacterNavigator>()!;
         var spots = Objects.Find("Stroll")!.Transform;
 
         var missed = new List<string>();
@@ -32,12 +33,14 @@ public sealed class PathTests
             navigator.SetDestination(spot, overrideControlLock: true);
             for (int frame = 0; frame < 1200 && !HasArrived(); frame++)
             {
-                if (navigator.Agent is { HasPath: false }) navigator.SetDestination(spot, overrideControlLock: true);   // a quest giver may have stopped the character
+                // A quest giver may have stopped the character.
+                if (navigator.Agent is { HasPath: false }) navigator.SetDestination(spot, overrideControlLock: true);
                 play.Step(delta: 1 / 30f);
             }
             if (!HasArrived()) missed.Add($"{navigator.Agent!.Transform.Position} instead of {spot}");
 
-            bool HasArrived() => (navigator.Agent!.Transform.Position - spot).WithY(0).Length() < 1.5f;     // an NPC may be standing there
+            // An NPC may be standing there.
+            bool HasArrived() => (navigator.Agent!.Transform.Position - spot).WithY(0).Length() < 1.5f;
         }
         Assert.Empty(missed);
     }
@@ -49,7 +52,8 @@ public sealed class PathTests
     [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
     public void Walkable_ground_has_no_small_bumps(string location)
     {
-        const float GridSize = 0.15f, MinBumpHeight = 0.12f, MaxBumpHeight = 0.4f;  // metres; the posts at the edge of bridges are higher, and do not count as bumps
+        // Metres; the posts at the edge of bridges are higher, and do not count as bumps.
+        const float GridSize = 0.15f, MinBumpHeight = 0.12f, MaxBumpHeight = 0.4f;
         const int NeighbourDistance = 2, GridRadius = 170;  // grid points
         using var play = new Play();
         play.StartIn(location);
@@ -65,7 +69,11 @@ public sealed class PathTests
         var heights = new float[GridRadius * 2 + 1, GridRadius * 2 + 1];
         for (int i = 0; i <= GridRadius * 2; i++)
             for (int j = 0; j <= GridRadius * 2; j++)
-                heights[i, j] = Physics.Raycast(new(PointAt(i, j) with { Y = 20 }, -Vector3.UnitY), out var hit, 40, Layers.Mask("Terrain"), TriggerMode.Ignore) ? hit.Point.Y : float.NaN;
+            {
+                var ray = new Ray(PointAt(i, j) with { Y = 20 }, -Vector3.UnitY);
+                bool hasGround = Physics.Raycast(ray, out var hit, 40, Layers.Mask("Terrain"), TriggerMode.Ignore);
+                heights[i, j] = hasGround ? hit.Point.Y : float.NaN;
+            }
         var bumps = new List<string>();
         for (int i = NeighbourDistance; i <= GridRadius * 2 - NeighbourDistance; i++)
             for (int j = NeighbourDistance; j <= GridRadius * 2 - NeighbourDistance; j++)
@@ -73,8 +81,12 @@ public sealed class PathTests
                 int lower = 0;
                 for (int side = -NeighbourDistance; side <= NeighbourDistance; side += NeighbourDistance)
                     for (int ahead = -NeighbourDistance; ahead <= NeighbourDistance; ahead += NeighbourDistance)
-                        if (heights[i, j] - heights[i + side, j + ahead] is > MinBumpHeight and < MaxBumpHeight) lower++;
-                if (lower >= 7 && Navigation.Nearest(PointAt(i, j) with { Y = heights[i, j] }, 0.01f, Navigation.AllAreas, out _)) bumps.Add($"{PointAt(i, j)} {heights[i, j]:0.00}");
+                        if (heights[i, j] - heights[i + side, j + ahead] is > MinBumpHeight and < MaxBumpHeight)
+                            lower++;
+                if (lower < 7) continue;
+                var ground = PointAt(i, j) with { Y = heights[i, j] };
+                if (Navigation.Nearest(ground, 0.01f, Navigation.AllAreas, out _))
+                    bumps.Add($"{PointAt(i, j)} {heights[i, j]:0.00}");
             }
         Assert.Empty(bumps);
 
@@ -100,10 +112,14 @@ public sealed class PathTests
             {
                 int z = -30;
                 while (z < 0 && !Navigation.Nearest(new(x, 0, z), 0.6f, Navigation.AllAreas, out _)) z++;
-                if (z == 0 || Array.Exists(Objects.FindActive<StageHotspot>(), exit => Vector3.Distance(exit.Transform.Position, new(x, 0, z)) < 6)) continue;
-                character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(x, 0, z));
+                if (z == 0) continue;
+                var position = new Vector3(x, 0, z);
+                var exits = Objects.FindActive<StageHotspot>();
+                if (Array.Exists(exits, exit => Vector3.Distance(exit.Transform.Position, position) < 6)) continue;
+                character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
                 play.StepFor(2, 0.1f);
-                Assert.True(Camera.Main!.WorldToScreen(character.SceneObject!.Transform.Position).Y > 20, $"{location}: {x},{z}");
+                var onScreen = Camera.Main!.WorldToScreen(character.SceneObject!.Transform.Position);
+                Assert.True(onScreen.Y > 20, $"{location}: {x},{z}");
             }
         }
     }
@@ -147,7 +163,11 @@ public sealed class PathTests
 
         var (route, seats) = (new NavigationPath(), Seats(location, propFolder));
         Assert.NotEmpty(seats);
-        Assert.DoesNotContain(seats, seat => !walker.ComputePath(seat.PositionInFront, route) || (route.Corners[^1] - seat.PositionInFront).WithY(0).Length() > 0.2f);
+        Assert.DoesNotContain(seats, seat =>
+        {
+            if (!walker.ComputePath(seat.PositionInFront, route)) return true;
+            return (route.Corners[^1] - seat.PositionInFront).WithY(0).Length() > 0.2f;
+        });
     }
 
     /// <summary>Quest givers stop a player character that comes near.</summary>
@@ -161,7 +181,11 @@ public sealed class PathTests
         var walker = Objects.New("Walker").Add<Navigator>();
         play.Step();
 
-        FollowPathData[] trails = [Resources.Load<TansySkillFollowPathData>("Skills/Hoofprints/" + location)!, Resources.Load<CritterRescueFollowPathData>("Critters/Trails/" + location)!];
+        FollowPathData[] trails =
+        [
+            Resources.Load<TansySkillFollowPathData>("Skills/Hoofprints/" + location)!,
+            Resources.Load<CritterRescueFollowPathData>("Critters/Trails/" + location)!
+        ];
         Vector3[] questGivers =
         [
             .. trails.SelectMany(static trail => trail.PathSets!).Select(static start => start!.StartingIndicator2),
@@ -181,12 +205,15 @@ public sealed class PathTests
             }
         Assert.Empty(blockedSeats);
 
-        static float DistanceTo(NavigationPath route, Vector3 point) => Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
-        {
-            var (start, segment) = (route.Corners[i - 1].WithY(0), (route.Corners[i] - route.Corners[i - 1]).WithY(0));
-            float fraction = segment == Vector3.Zero ? 0 : Math.Clamp(Vector3.Dot(point - start, segment) / segment.LengthSquared(), 0, 1);
-            return Vector3.Distance(start + segment * fraction, point);
-        });
+        static float DistanceTo(NavigationPath route, Vector3 point) =>
+            Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
+            {
+                var start = route.Corners[i - 1].WithY(0);
+                var segment = (route.Corners[i] - route.Corners[i - 1]).WithY(0);
+                if (segment == Vector3.Zero) return Vector3.Distance(start, point);
+                float fraction = Math.Clamp(Vector3.Dot(point - start, segment) / segment.LengthSquared(), 0, 1);
+                return Vector3.Distance(start + segment * fraction, point);
+            });
     }
 
     /// <summary>
@@ -199,7 +226,9 @@ public sealed class PathTests
         {
             var name = prop.Name.TrimEnd([.. "0123456789"]);
             var template = Resources.Load<SceneObject>($"Props/{propFolder}/{name}") ?? Resources.Load<SceneObject>("Props/" + name);
-            if (template?.Get<CharacterAnchorHotspotProp>() is not null) seats.Add((prop.Name, prop.ToWorld(template.Transform.Find("Before")!.LocalPosition)));
+            if (template?.Get<CharacterAnchorHotspotProp>() is null) continue;
+            var positionInFront = template.Transform.Find("Before")!.LocalPosition;
+            seats.Add((prop.Name, prop.ToWorld(positionInFront)));
         }
         return seats;
     }

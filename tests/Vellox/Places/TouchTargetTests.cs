@@ -24,13 +24,14 @@ public sealed class TouchTargetTests : IDisposable
 
     public static TheoryData<string> Locations => Game.OutdoorLocations;
 
-    private static ICharacterNavigator PlayerNavigator => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+    private static ICharacterNavigator PlayerNavigator =>
+        CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
 
     private void Open(string location)
     {
         _play.StartIn(location, "Tansy");
         _play.StepFor(2);
-        foreach (var component in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(component.Object);
+        foreach (var proxy in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(proxy.Object);
         foreach (var component in Objects.FindActive<SkillSpot>()) Objects.Destroy(component.Object);
     }
 
@@ -56,7 +57,8 @@ public sealed class TouchTargetTests : IDisposable
             int sides = 0;
             foreach (float aside in (float[])[-3, 3])
             {
-                if (!Navigation.Nearest(spot + new Vector3(aside, 0, -1), 1, Navigation.AllAreas, out var free)) continue;
+                var beside = spot + new Vector3(aside, 0, -1);
+                if (!Navigation.Nearest(beside, 1, Navigation.AllAreas, out var free)) continue;
                 sides++;
                 PlayerNavigator.SetPosition(free.Point);
                 _play.StepFor(2, 0.05f);                    // the camera follows
@@ -80,11 +82,16 @@ public sealed class TouchTargetTests : IDisposable
         Open(location);
         Layouts.LoadAll(_play, location);
         Layouts.LoadAllProxies(_play);
-        var props = Objects.FindActive<MeshRenderer>().ToLookup(static model => model.Object.InParents<DraggableProp>() is not null);
+        var props = Objects.FindActive<MeshRenderer>()
+            .ToLookup(static model => model.Object.InParents<DraggableProp>() is not null);
         var carried = props[true].Select(static model => model.DrawnMesh).ToHashSet();
         Assert.NotEmpty(carried);
-        string[] failures = [.. props[false].Where(model => carried.Contains(model.DrawnMesh)).Select(static model => $"{model.Transform.Parent?.Name} at {model.Transform.Position:0.0} can't be carried")];
+        var misleading = props[false].Where(model => carried.Contains(model.DrawnMesh));
+        string[] failures = [.. misleading.Select(Describe)];
         Assert.True(failures.Length == 0, string.Join("\n", failures));
+
+        static string Describe(MeshRenderer model) =>
+            $"{model.Transform.Parent?.Name} at {model.Transform.Position:0.0} can't be carried";
     }
 
     /// <summary>
@@ -116,21 +123,36 @@ public sealed class TouchTargetTests : IDisposable
     public void Quest_givers_have_space_for_a_conversation(string location)
     {
         _play.StartIn(location);
-        var obstacles = Layouts.LoadAll(_play, location).Select(static instance => (Name: instance.Name, Position: instance.Transform.Position, MinDistance: 1 + instance.Get<NavigationObstacle>()!.Radius))
-            .Concat(Objects.FindActive<Trotlings.Proxies.TrotlingProxy>().Where(static proxy => proxy.Object.InParents<Kestry.Proxies.Probes.ProxyCullingGroup>() is not null).Select(static proxy => (proxy.Name, proxy.Transform.Position, 3f))).ToArray();
+        var instances = Layouts.LoadAll(_play, location);
+        var npcs = Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()
+            .Where(static proxy => proxy.Object.InParents<Kestry.Proxies.Probes.ProxyCullingGroup>() is not null);
+        (string Name, Vector3 Position, float MinDistance)[] obstacles =
+        [
+            .. instances.Select(static instance =>
+                (instance.Name, instance.Transform.Position, 1 + instance.Get<NavigationObstacle>()!.Radius)),
+            .. npcs.Select(static proxy => (proxy.Name, proxy.Transform.Position, 3f))
+        ];
         var questGivers = QuestGivers.In(location).ToArray();
         var failures = new List<string>();
         foreach (var (name, spot) in questGivers)
         {
+            string questGiver = $"{name} at {spot.X:0.0},{spot.Z:0.0}";
             foreach (var (obstacle, otherPosition, minDistance) in obstacles)
-                if (Vector3.Distance(spot, otherPosition.WithY(0)) < minDistance) failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0}: {obstacle} at {otherPosition.X:0.0},{otherPosition.Z:0.0}");
+                if (Vector3.Distance(spot, otherPosition.WithY(0)) < minDistance)
+                    failures.Add($"{questGiver}: {obstacle} at {otherPosition.X:0.0},{otherPosition.Z:0.0}");
             foreach (var (other, otherPosition) in questGivers)
-                if (otherPosition != spot && Vector3.Distance(spot, otherPosition) < 3.2f) failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0}: {other} at {otherPosition.X:0.0},{otherPosition.Z:0.0}");
-            if (!HasSpaceBeside(spot, 1.7f) && !HasSpaceBeside(spot, -1.7f)) failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0} has no space beside it");
+                if (otherPosition != spot && Vector3.Distance(spot, otherPosition) < 3.2f)
+                    failures.Add($"{questGiver}: {other} at {otherPosition.X:0.0},{otherPosition.Z:0.0}");
+            if (!HasSpaceBeside(spot, 1.7f) && !HasSpaceBeside(spot, -1.7f))
+                failures.Add($"{questGiver} has no space beside it");
         }
         Assert.True(failures.Count == 0, string.Join("\n", failures));
 
-        static bool HasSpaceBeside(Vector3 position, float offset) => Navigation.Nearest(position + new Vector3(offset, 0, -0.55f), 0.25f, Navigation.AllAreas, out _);
+        static bool HasSpaceBeside(Vector3 position, float offset)
+        {
+            var beside = position + new Vector3(offset, 0, -0.55f);
+            return Navigation.Nearest(beside, 0.25f, Navigation.AllAreas, out _);
+        }
     }
 
     /// <summary>Checks the markers that are visible from each of the positions to which NPCs walk.</summary>
@@ -143,12 +165,17 @@ public sealed class TouchTargetTests : IDisposable
         {
             PlayerNavigator.SetPosition(spot.Position);
             _play.StepFor(1, 0.05f);
-            foreach (var marker in Objects.FindActive<ApproachOnTouch>().Where(static candidate => candidate.Object.Get<CircleCollider2D>() is not null))
+            var markers = Objects.FindActive<ApproachOnTouch>()
+                .Where(static candidate => candidate.Object.Get<CircleCollider2D>() is not null);
+            foreach (var marker in markers)
             {
                 var point = CameraManager.Instance.GUICamera!.WorldToScreen(marker.Transform.Position).XY();
                 if (!new Rect(default, Display.Main.RenderingSize).Contains(point)) continue;
                 count++;
-                if (TouchManager.Instance.FindFirst(point) is { } first && first.Get<ApproachOnTouch>() is null) failures.Add($"{marker.Transform.Parent!.Name} seen from {spot.Position.X:0.0},{spot.Position.Z:0.0}: {first.Name}");
+                var first = TouchManager.Instance.FindFirst(point);
+                if (first is null || first.Get<ApproachOnTouch>() is not null) continue;
+                string view = $"{marker.Transform.Parent!.Name} seen from {spot.Position.X:0.0},{spot.Position.Z:0.0}";
+                failures.Add($"{view}: {first.Name}");
             }
         }
         Assert.True(failures.Count == 0 && count > 0, $"{count} markers\n{string.Join("\n", failures)}");
@@ -166,9 +193,17 @@ public sealed class TouchTargetTests : IDisposable
         _play.StepFor(2, 0.05f);
         var head = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.FindBelow("head")!;
         var face = Camera.Main!.WorldToScreen(head.Position).XY();
-        var markers = Objects.FindActive<OnScreenMarker>().Where(static marker => marker.MarkerActive && marker.Name.StartsWith("FreeSeat", StringComparison.Ordinal)).ToArray();
+        var markers = Objects.FindActive<OnScreenMarker>()
+            .Where(static marker => marker.MarkerActive && marker.Name.StartsWith("FreeSeat", StringComparison.Ordinal))
+            .ToArray();
         Assert.NotEmpty(markers);
-        Assert.All(markers, marker => Assert.True(Vector2.Distance(CameraManager.Instance.GUICamera!.WorldToScreen(marker.Transform.Position).XY(), face) > MinDistance));
+        Assert.All(markers, marker => Assert.True(GetDistanceToFace(marker) > MinDistance));
+
+        float GetDistanceToFace(OnScreenMarker marker)
+        {
+            var middle = CameraManager.Instance.GUICamera!.WorldToScreen(marker.Transform.Position).XY();
+            return Vector2.Distance(middle, face);
+        }
     }
 
     /// <summary>
@@ -180,22 +215,32 @@ public sealed class TouchTargetTests : IDisposable
     {
         Open(location);
         Objects.Destroy(Objects.Find("Layout")!);
-        var instances = Layouts.LoadAll(_play, location).ConvertAll(static instance => instance.Transform.Parent!.Object);   // returns the proxies, which are the parents: deactivating a proxy also hides any other instances that it has created
+        // The proxies are the parents. Deactivating a proxy also hides any other instances that it has created.
+        var instances = Layouts.LoadAll(_play, location)
+            .ConvertAll(static instance => instance.Transform.Parent!.Object);
         var failures = new SortedSet<string>();
         foreach (var current in instances)
         {
             foreach (var other in instances) other.SetActive(other == current);
             var spot = current.Transform.Position.WithY(0);
-            if (!Navigation.Nearest(spot + new Vector3(1.5f, 0, 0), 1, Navigation.AllAreas, out var free)) failures.Add($"no ground beside the object at {spot.X:0.0},{spot.Z:0.0}");
+            var beside = spot + new Vector3(1.5f, 0, 0);
+            if (!Navigation.Nearest(beside, 1, Navigation.AllAreas, out var free))
+                failures.Add($"no ground beside the object at {spot.X:0.0},{spot.Z:0.0}");
             PlayerNavigator.SetPosition(free.Point);
             _play.StepFor(2, 0.05f);
             foreach (var prop in current.AllInChildren<Prop>().Where(static prop => prop is not ApproachOnTouch))
             {
-                if (FindVisiblePoint(prop) is not { } visible) continue;                         // transparent, because it hides the player character
+                // A prop without a visible point is transparent, because it hides the player character
+                if (FindVisiblePoint(prop) is not { } visible) continue;
                 var point = Camera.Main!.WorldToScreen(visible).XY();
-                if (!new Rect(default, Display.Main.RenderingSize).Contains(point)) continue;    // a kite flies above the picture
+                // A kite flies above the picture
+                if (!new Rect(default, Display.Main.RenderingSize).Contains(point)) continue;
                 var touched = TouchManager.Instance.FindFirst(point);
-                if (touched?.InParents<Prop>() is not (ApproachOnTouch or PlayerCharacterTouch) and var first && first?.Transform.IsChildOf(current.Transform) is not true) failures.Add($"{prop.Transform.Parent!.Name}/{prop.Name} at {spot.X:0.0},{spot.Z:0.0}: {touched?.Name}");
+                var first = touched?.InParents<Prop>();
+                if (first is ApproachOnTouch or PlayerCharacterTouch) continue;
+                if (first?.Transform.IsChildOf(current.Transform) is true) continue;
+                string name = $"{prop.Transform.Parent!.Name}/{prop.Name}";
+                failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0}: {touched?.Name}");
             }
         }
         Assert.True(failures.Count == 0, string.Join("\n", failures));
@@ -205,16 +250,23 @@ public sealed class TouchTargetTests : IDisposable
     /// <remarks>The centre may be empty, as between the shirts on a line.</remarks>
     private static Vector3? FindVisiblePoint(Prop prop)
     {
+        var sight = Camera.Main!.Get<KeepInSight>()!;
         var colliders = prop.Object.GetAll<Collider>();
         var center = colliders[0].Bounds.Center;
         var parts = prop.Object.AllInChildren<MeshRenderer>().Where(static part => part.DrawnMesh is not null);
         var points = parts.SelectMany(static part => part.DrawnMesh!.Vertices.Select(part.Transform.ToWorld));
-        return points.Prepend(center).OrderBy(point => Vector3.DistanceSquared(point, center)).Where(IsHit).Select(static point => (Vector3?)point).FirstOrDefault();
+        return points.Prepend(center)
+            .OrderBy(point => Vector3.DistanceSquared(point, center))
+            .Where(IsHit)
+            .Select(static point => (Vector3?)point)
+            .FirstOrDefault();
 
         bool IsHit(Vector3 point)
         {
             var ray = Camera.Main!.ScreenRay(Camera.Main.WorldToScreen(point).XY());
-            return Array.Exists(colliders, collider => Physics.Raycast(collider, ray, out var hit) && !Camera.Main.Get<KeepInSight>()!.IsCutAwayAt(hit));
+            return Array.Exists(
+                colliders,
+                collider => Physics.Raycast(collider, ray, out var hit) && !sight.IsCutAwayAt(hit));
         }
     }
 
@@ -361,11 +413,22 @@ public sealed class TouchTargetTests : IDisposable
     public void Exit_markers_use_another_icon_than_quest_givers(string location)
     {
         _play.StartIn(location);
-        var markers = Objects.FindActive<StageHotspotMarker>().SelectMany(static exit => exit.Object.AllInChildren<Marker>()).ToArray();
-        _play.StepUntil(() => Array.TrueForAll(markers, static marker => marker.InstantiatedVisual is not null), seconds: 10);
+        var markers = Objects.FindActive<StageHotspotMarker>()
+            .SelectMany(static exit => exit.Object.AllInChildren<Marker>())
+            .ToArray();
+        _play.StepUntil(
+            () => Array.TrueForAll(markers, static marker => marker.InstantiatedVisual is not null),
+            seconds: 10);
         var star = Resources.Load<Sprite>("Sprites/Marks/News");
-        Assert.Empty(markers.Where(marker => marker.InstantiatedVisual!.AllInChildren<SpriteRenderer>(inactive: true).Any(part => part.Sprite == star)).Select(static marker => $"{marker.Transform.Parent!.Parent!.Name}: {marker.Name}"));
+        var confusing = markers.Where(HasStar);
+        Assert.Empty(confusing.Select(static marker => $"{marker.Transform.Parent!.Parent!.Name}: {marker.Name}"));
         Assert.NotEmpty(markers);
+
+        bool HasStar(Marker marker)
+        {
+            var parts = marker.InstantiatedVisual!.AllInChildren<SpriteRenderer>(inactive: true);
+            return parts.Any(part => part.Sprite == star);
+        }
     }
 
     [Fact]
@@ -375,10 +438,17 @@ public sealed class TouchTargetTests : IDisposable
         var fountain = Objects.Find("Fountain1")!.Transform;
         PlayerNavigator.SetPosition(fountain.Position + new Vector3(0, 0, -2.6f));
         _play.StepFor(3, 0.05f);                            // the fish leaps when somebody comes near
-        foreach (var (right, up) in ((float, float)[])[(-1.3f, 0.5f), (-0.3f, 1.8f), (0.6f, 1.6f)]) Assert.True(First(right, up).Transform.IsChildOf(fountain), $"{right}, {up}");
-        foreach (var (right, up) in ((float, float)[])[(-0.3f, 2.25f), (0.5f, 2.1f)]) Assert.False(First(right, up).Transform.IsChildOf(fountain), $"{right}, {up}");
+        foreach (var (right, up) in ((float, float)[])[(-1.3f, 0.5f), (-0.3f, 1.8f), (0.6f, 1.6f)])
+            Assert.True(IsOnFountain(right, up), $"{right}, {up}");
+        foreach (var (right, up) in ((float, float)[])[(-0.3f, 2.25f), (0.5f, 2.1f)])
+            Assert.False(IsOnFountain(right, up), $"{right}, {up}");
 
-        SceneObject First(float right, float up) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(fountain.Position + new Vector3(right, up, 0)).XY())!;
+        bool IsOnFountain(float right, float up)
+        {
+            var point = fountain.Position + new Vector3(right, up, 0);
+            var first = TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(point).XY())!;
+            return first.Transform.IsChildOf(fountain);
+        }
     }
 
     /// <summary>
@@ -392,11 +462,14 @@ public sealed class TouchTargetTests : IDisposable
     public void Touches_below_a_hanging_object_reach_the_ground(string location, string name)
     {
         Open(location);
-        var prop = Objects.FindActive<TouchableProp>().First(candidate => candidate.Name.StartsWith(name + "(", StringComparison.Ordinal)).Transform;
+        var prop = Objects.FindActive<TouchableProp>()
+            .First(candidate => candidate.Name.StartsWith(name + "(", StringComparison.Ordinal))
+            .Transform;
         PlayerNavigator.SetPosition(prop.Position + new Vector3(2, 0, 0));
         _play.StepFor(2, 0.05f);
         Assert.True(First(FindVisiblePoint(prop.Object.Need<TouchableProp>())!.Value).Transform.IsChildOf(prop));
-        Assert.NotNull(First(prop.Position + new Vector3(0.4f, 0.1f, 0)).Get<CameraTouchHandler>());    // beside the peg of the kite
+        // Beside the peg of the kite
+        Assert.NotNull(First(prop.Position + new Vector3(0.4f, 0.1f, 0)).Get<CameraTouchHandler>());
 
         SceneObject First(Vector3 point) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(point).XY())!;
     }
@@ -409,14 +482,25 @@ public sealed class TouchTargetTests : IDisposable
         foreach (var gate in Objects.FindActive<StageHotspot>())
         {
             var middle = gate.Transform.Position;
-            if (Navigation.Nearest(middle + new Vector3(0, 0, middle.Z > 0 ? -4 : 4), 4, Navigation.AllAreas, out var free)) PlayerNavigator.SetPosition(free.Point);
+            var inside = middle + new Vector3(0, 0, middle.Z > 0 ? -4 : 4);
+            if (Navigation.Nearest(inside, 4, Navigation.AllAreas, out var free))
+                PlayerNavigator.SetPosition(free.Point);
             _play.StepFor(2, 0.05f);
             var point = Camera.Main!.WorldToScreen(middle).XY();
-            if (TouchManager.Instance.FindFirst(point) is { } first && first.Get<CameraTouchHandler>() is null) failures.Add($"{gate.DestinationLocationID} {middle}: {first.Name}");
+            if (TouchManager.Instance.FindFirst(point) is { } first && first.Get<CameraTouchHandler>() is null)
+                failures.Add($"{gate.DestinationLocationID} {middle}: {first.Name}");
             // A character below the arch has to be within the range of the exit.
-            foreach (var arch in Objects.FindActive<MeshCollider>().Where(static collider => collider.Name.EndsWith("Gate", StringComparison.Ordinal) || collider.Name.EndsWith("Arch", StringComparison.Ordinal)))
-                if (Vector3.Distance(arch.Transform.Position, middle) is var distance && distance < 5 && distance > gate.StartVolume.Range) failures.Add($"{gate.DestinationLocationID} {middle}: {distance:0.0} m from the {arch.Name}");
+            foreach (var arch in Objects.FindActive<MeshCollider>().Where(IsArch))
+            {
+                float distance = Vector3.Distance(arch.Transform.Position, middle);
+                if (distance < 5 && distance > gate.StartVolume.Range)
+                    failures.Add($"{gate.DestinationLocationID} {middle}: {distance:0.0} m from the {arch.Name}");
+            }
         }
         Assert.True(failures.Count == 0, string.Join("\n", failures));
+
+        static bool IsArch(MeshCollider collider) =>
+            collider.Name.EndsWith("Gate", StringComparison.Ordinal)
+            || collider.Name.EndsWith("Arch", StringComparison.Ordinal);
     }
 }

@@ -22,8 +22,12 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "3")]
 public sealed class VisibilityTests : IDisposable
 {
-    private const float ViewDistance = 2, HeadHeight = 0.9f;    // metres: from the character to an object, and from the ground to the head of a quest giver
-    private static readonly Vector3 s_colliderOffset = new(0, 1000, 0); // AddColliders places colliders this far from their renderers, so that no ball rolls against them
+    // Metres
+    private const float ViewDistance = 2;                   // from the character to an object
+    private const float HeadHeight = 0.9f;                  // from the ground to the head of a quest giver
+
+    // AddColliders places colliders this far from their renderers, so that no ball rolls against them
+    private static readonly Vector3 s_colliderOffset = new(0, 1000, 0);
 
     private readonly Play _play = new();
     private readonly SortedSet<string> _failures = [];
@@ -49,18 +53,22 @@ public sealed class VisibilityTests : IDisposable
     public void Quest_objects_are_visible(string location)
     {
         PrepareStage(location);
-        foreach (var trails in location == "SaltmereBay" ? [location, "FirstVisit"] : (string[])[location]) CheckTrail("Skills/Hoofprints/" + trails, lookAhead: 2, ("print", 0.05f), ("found half", 0.4f));
+        string[] hoofprints = location == "SaltmereBay" ? [location, "FirstVisit"] : [location];
+        foreach (var trails in hoofprints)
+            CheckTrail("Skills/Hoofprints/" + trails, lookAhead: 2, ("print", 0.05f), ("found half", 0.4f));
         CheckTrail("Critters/Trails/" + location, lookAhead: 3, ("gull", 0.3f), ("hay", 0.5f));
         foreach (var start in Resources.Load<FollowPathData>("Skills/Hoofprints/" + location)!.PathSets!)
         {
             CheckFromAllSides("broken vase", start!.StartingIndicator1);
             CheckFromAllSides("owner of the vase", start.StartingIndicator2, HeadHeight);
         }
-        foreach (var start in Resources.Load<FollowPathData>("Critters/Trails/" + location)!.PathSets!) CheckFromAllSides("waiting gull", start!.StartingIndicator2);
+        foreach (var start in Resources.Load<FollowPathData>("Critters/Trails/" + location)!.PathSets!)
+            CheckFromAllSides("waiting gull", start!.StartingIndicator2);
         foreach (var giver in Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!)
         {
             CheckFromAllSides("quest giver of a treasure hunt", giver.TrotlingSpawnPosition, HeadHeight);
-            foreach (var item in giver.TreasureHuntItemSpawnDatas) CheckFromAllSides("lost item", item.ItemSpawnPosition, isTapped: true);
+            foreach (var item in giver.TreasureHuntItemSpawnDatas)
+                CheckFromAllSides("lost item", item.ItemSpawnPosition, isTapped: true);
         }
         foreach (var giver in Resources.Load<GatherData>("Quests/Gathering/" + location)?.GatherSpawnDatas ?? [])
         {
@@ -68,7 +76,8 @@ public sealed class VisibilityTests : IDisposable
             foreach (var spot in giver.ItemSpawnPositions) CheckFromAllSides("item to gather", spot, isTapped: true);
         }
         foreach (var set in Objects.FindActive<ShimmerSplineSet>())
-            foreach (var spot in ShimmerSplineSet.GetPointPositions(set.Splines)) CheckFromAllSides($"shimmer of set {set.Name}", spot, isTapped: true);
+            foreach (var spot in ShimmerSplineSet.GetPointPositions(set.Splines))
+                CheckFromAllSides($"shimmer of set {set.Name}", spot, isTapped: true);
         Assert.True(_failures.Count == 0, string.Join("\n", _failures));
     }
 
@@ -106,26 +115,33 @@ public sealed class VisibilityTests : IDisposable
             foreach (var giver in Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!)
                 foreach (float side in (float[])[-1.7f, 1.7f])
                 {
-                    if (!Navigation.Nearest(giver.TrotlingSpawnPosition + new Vector3(side, 0, -0.55f), 0.3f, Navigation.AllAreas, out var free)) continue;
+                    var beside = giver.TrotlingSpawnPosition + new Vector3(side, 0, -0.55f);
+                    if (!Navigation.Nearest(beside, 0.3f, Navigation.AllAreas, out var free)) continue;
                     MoveCharacter(free.Point);
                     foreach (var item in giver.TreasureHuntItemSpawnDatas!)
-                        if (Camera.Main!.WorldToViewport(item.ItemSpawnPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }) _failures.Add($"{giver.TrotlingSpawnPosition:0.0}: item at {item.ItemSpawnPosition:0.0} is in view");
+                        if (IsInView(item.ItemSpawnPosition))
+                            _failures.Add($"{giver.TrotlingSpawnPosition:0.0}: item at {item.ItemSpawnPosition:0.0} is in view");
                 }
         }
         Assert.True(_failures.Count == 0, string.Join("\n", _failures));
+
+        static bool IsInView(Vector3 position) =>
+            Camera.Main!.WorldToViewport(position) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
     }
 
-    /// <summary>While a quest giver asks for help, the camera shows both faces from nearby, and from the south.</summary>
+    /// <summary>While a quest giver asks for help, the camera shows both faces from nearby, from the south.</summary>
     [Theory, MemberData(nameof(Locations))]
     public void No_post_divides_the_picture_between_two_talking_characters(string location)
     {
         // Metres, as set by Staging
         const float cameraDistance = 7.1f, halfDistance = 0.85f, depth = -0.28f;
         const float gap = 0.3f;                             // from the middle between the faces to each of them
-        const float maxDistance = 6.5f;                     // from the faces to a post whose foot is still close to them
+        const float maxDistance = 6.5f;                     // from the faces to a post whose foot is still near them
         _play.StartIn(location, "Tansy");
         Layouts.LoadAllProxies(_play);
-        var posts = Renderer.All.OfType<MeshRenderer>().Where(static renderer => IsPost(renderer.WorldBounds.Size)).ToArray();
+        var posts = Renderer.All.OfType<MeshRenderer>()
+            .Where(static renderer => IsPost(renderer.WorldBounds.Size))
+            .ToArray();
         foreach (var (name, giver) in QuestGivers.In(location))
             foreach (float side in (float[])[-halfDistance, halfDistance])
                 foreach (var post in posts)
@@ -144,7 +160,7 @@ public sealed class VisibilityTests : IDisposable
     {
         _play.StartIn(location, "Tansy");
         Layouts.LoadAll(_play, location);
-        foreach (var component in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(component.Object);
+        foreach (var proxy in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(proxy.Object);
         foreach (var component in Objects.FindActive<SkillSpot>()) Objects.Destroy(component.Object);
         foreach (var component in Objects.FindActive<StageHotspot>()) Objects.Destroy(component.Object);
         Layouts.LoadAllProxies(_play);
@@ -159,8 +175,10 @@ public sealed class VisibilityTests : IDisposable
     private void AddColliders()
     {
         var rig = Objects.Find("Rig")!.Transform;
-        var candidates = Renderer.All.OfType<MeshRenderer>().Where(renderer => renderer.DrawnMesh is { Triangles.Length: > 0 } && renderer.SharedMaterial is { IsTransparent: false }
-            && Camera.Main!.CullingMask.Has(renderer.Object.Layer) && !renderer.Transform.IsChildOf(rig) && renderer.Object.InParents<IToken>() is null).Select(static renderer => (renderer, Position: renderer.WorldBounds.Center)).ToArray();
+        var candidates = Renderer.All.OfType<MeshRenderer>()
+            .Where(CanHideObjects)
+            .Select(static renderer => (renderer, Position: renderer.WorldBounds.Center))
+            .ToArray();
         _play.StepFor(3, 0.1f);
         foreach (var (renderer, position) in candidates)
         {
@@ -172,11 +190,23 @@ public sealed class VisibilityTests : IDisposable
             collider.Mesh = renderer.DrawnMesh;
             _renderers[collider] = renderer;
         }
+
+        bool CanHideObjects(MeshRenderer renderer)
+        {
+            if (renderer.DrawnMesh is not { Triangles.Length: > 0 }) return false;
+            if (renderer.SharedMaterial is not { IsTransparent: false }) return false;
+            if (!Camera.Main!.CullingMask.Has(renderer.Object.Layer)) return false;
+            return !renderer.Transform.IsChildOf(rig) && renderer.Object.InParents<IToken>() is null;
+        }
     }
 
     // ---- Visibility ----
 
-    private void CheckTrail(string trails, int lookAhead, (string Name, float Height) mark, (string Name, float Height) goal)
+    private void CheckTrail(
+        string trails,
+        int lookAhead,
+        (string Name, float Height) mark,
+        (string Name, float Height) goal)
     {
         var data = Resources.Load<FollowPathData>(trails)!;
         var pool = Objects.New("Marks").Add<GameObjectPool>();
@@ -184,7 +214,13 @@ public sealed class VisibilityTests : IDisposable
         foreach (var trail in Files.Below(trails + "/"))
         {
             var marks = new List<PathCheckpoint>();
-            FollowPath.PlaceCheckpointsAlongPathSpline(marks, pool, null, Resources.Load<SplineAsset>(trail.Path)!, data.CheckpointSpacing, data.SideStepSpacing);
+            FollowPath.PlaceCheckpointsAlongPathSpline(
+                marks,
+                pool,
+                null,
+                Resources.Load<SplineAsset>(trail.Path)!,
+                data.CheckpointSpacing,
+                data.SideStepSpacing);
             for (int i = 0; i < marks.Count; i++)
             {
                 var (name, height) = i < marks.Count - 1 ? mark : goal;
@@ -196,7 +232,14 @@ public sealed class VisibilityTests : IDisposable
 
     private void CheckFromAllSides(string name, Vector3 spot, float height = 0.35f, bool isTapped = false)
     {
-        foreach (var side in (Vector3[])[new(-ViewDistance, 0, 0), new(ViewDistance, 0, 0), new(0, 0, -ViewDistance), new(0, 0, ViewDistance)])
+        Vector3[] sides =
+        [
+            new(-ViewDistance, 0, 0),
+            new(ViewDistance, 0, 0),
+            new(0, 0, -ViewDistance),
+            new(0, 0, ViewDistance)
+        ];
+        foreach (var side in sides)
         {
             if (!Navigation.Nearest(spot + side, 0.3f, Navigation.AllAreas, out var free)) continue;
             MoveCharacter(free.Point);
@@ -218,18 +261,30 @@ public sealed class VisibilityTests : IDisposable
         var occluders = new List<string>();
         for (float offset = -HalfWidth; offset <= HalfWidth; offset += HalfWidth)
             if (FindOccluder(position + new Vector3(offset, 0, 0), isTapped) is { } occluder) occluders.Add(occluder);
-        if (occluders.Count > 1) _failures.Add($"{name} at {position.X:0.0},{position.Z:0.0} is hidden by {string.Join(" and ", occluders.Distinct())}");
+        if (occluders.Count <= 1) return;
+        string names = string.Join(" and ", occluders.Distinct());
+        _failures.Add($"{name} at {position.X:0.0},{position.Z:0.0} is hidden by {names}");
     }
 
     private string? FindOccluder(Vector3 point, bool isTapped)
     {
         var cameraPosition = Camera.Main!.Transform.Position;
-        var (direction, sight) = (point - cameraPosition, Camera.Main.Get<KeepInSight>()!);
-        foreach (var hit in _hits.AsSpan(0, Physics.RaycastAll(new(cameraPosition + s_colliderOffset, Vector3.Normalize(direction)), _hits, direction.Length() - 0.1f)))
+        var direction = point - cameraPosition;
+        var sight = Camera.Main.Get<KeepInSight>()!;
+        var ray = new Ray(cameraPosition + s_colliderOffset, Vector3.Normalize(direction));
+        int count = Physics.RaycastAll(ray, _hits, direction.Length() - 0.1f);
+        foreach (var hit in _hits.AsSpan(0, count))
             if (!sight.IsCutAwayAt(_renderers[hit.Collider], hit.Point - s_colliderOffset)) return hit.Transform.Name;
-        var touched = isTapped ? TouchManager.Instance.FindFirst(Camera.Main.WorldToScreen(point).XY()) : null;
-        if (touched?.Get<TreasureItemController>() is not null && Vector3.Distance(touched.Transform.Position.WithY(0), point.WithY(0)) < 0.3f) return null;    // the touch hits the item itself, so no other object covers it
-        return touched?.Get<Prop>() is not (null or DraggableProp or ApproachOnTouch) && !touched.Transform.IsChildOf(Character.SceneObject!.Transform) ? $"{NameOf(touched.Transform)}, which receives the touch" : null;
+        if (!isTapped) return null;
+
+        var touched = TouchManager.Instance.FindFirst(Camera.Main.WorldToScreen(point).XY());
+        if (touched is null) return null;
+        // If the touch hits the item itself, no other object covers it
+        float distance = Vector3.Distance(touched.Transform.Position.WithY(0), point.WithY(0));
+        if (touched.Get<TreasureItemController>() is not null && distance < 0.3f) return null;
+        if (touched.Get<Prop>() is null or DraggableProp or ApproachOnTouch) return null;
+        if (touched.Transform.IsChildOf(Character.SceneObject!.Transform)) return null;
+        return $"{NameOf(touched.Transform)}, which receives the touch";
     }
 
     private static string NameOf(Transform transform)

@@ -33,8 +33,10 @@ public sealed class GameInventoryTests : IDisposable
     {
         var rewards = ShimmerReward.CreateService();
         var inventory = CoreServices.Get<IInventoryService>()!;
-        var definitions = s_packs.SelectMany(pack => inventory.GetPack(pack)!.Items!.Keys).Select(id => (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition(id)!).ToArray();
-        Assert.Equal(definitions.Where(static item => item.UnlockOrder == 0).Select(static item => item.ID).Order(), Owned());
+        var ids = s_packs.SelectMany(pack => inventory.GetPack(pack)!.Items!.Keys);
+        var definitions = ids.Select(id => (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition(id)!).ToArray();
+        var ownedFromStart = definitions.Where(static item => item.UnlockOrder == 0);
+        Assert.Equal(ownedFromStart.Select(static item => item.ID).Order(), Owned());
         var configuration = DynamicConfiguration.Create<RewardsConfiguration>();
         configuration.Load();
         int giftCount = configuration.GetTable("Shimmer")!.Count(static entry => entry!.RewardID != CupcakeReward.Id);
@@ -50,10 +52,14 @@ public sealed class GameInventoryTests : IDisposable
             previousThreshold = counter.Threshold;
             while (!rewards.HasEarnedRewards) counter.Value++;
             var items = rewards.EarnedRewardsToItems.Single().Value;
-            bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });
+            bool isCupcake = items is [{ ID: "Cupcake" }];
+            bool isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });
             Assert.Equal((gift, gift > giftCount), (gift, isCupcake));
-            if (gift == 1) Assert.Equal("Furniture", ((OrderedItem)items[0]).CollectionID);     // the room tutorial shows the player the first gift in the furniture tray
-            if (gift <= 30) Assert.DoesNotContain(items, static item => item.ID is "Furniture_Armchair_01" or "Furniture_Plant_01");    // they are in the room from the start
+            // The room tutorial shows the player the first gift in the furniture tray.
+            if (gift == 1) Assert.Equal("Furniture", ((OrderedItem)items[0]).CollectionID);
+            // These items are in the room from the start.
+            if (gift <= 30)
+                Assert.DoesNotContain(items, static item => item.ID is "Furniture_Armchair_01" or "Furniture_Plant_01");
             Assert.False(isPaint && wasPaint, $"gift {gift} is paint, and so was the previous one");
             wasPaint = isPaint;
             rewards.ClaimEarnedRewards();
@@ -61,8 +67,11 @@ public sealed class GameInventoryTests : IDisposable
         Assert.Equal(definitions.Select(static item => item.ID).Order(), Owned());
         Assert.Equal("CupcakeReward", rewards.GetNextReward(counter, out _)?.ID);
 
-        IEnumerable<string?> Owned() =>
-            ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).SelectMany(tray => inventory.GetCollection(tray)).Select(static item => item.ID).Order();
+        IEnumerable<string?> Owned()
+        {
+            string[] collections = ["Character", "Furniture", "Decoration", "Texture", "Move"];
+            return collections.SelectMany(id => inventory.GetCollection(id)).Select(static item => item.ID).Order();
+        }
     }
 
     [Fact]
@@ -88,8 +97,13 @@ public sealed class GameInventoryTests : IDisposable
                 var definition = (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition(id)!;
                 Assert.Equal((id, 256), (id, Load<Texture>(definition.IconGuid).Width));
                 if (definition.CollectionID == "Texture") Assert.True(Load<Texture>(definition.Guid).Width >= 256, id);
-                if (definition.CollectionID is "Furniture" or "Decoration") Assert.True(Load<SceneObject>(definition.PreviewMeshGuid).Transform.Find("Center")?.LocalPosition.Y > 0, id);
-                if (definition.CollectionID == "Move") Assert.NotNull(Load<SceneObject>(definition.PreviewMeshGuid).Get<FlownFigure>());
+                if (definition.CollectionID is "Furniture" or "Decoration")
+                {
+                    var center = Load<SceneObject>(definition.PreviewMeshGuid).Transform.Find("Center");
+                    Assert.True(center?.LocalPosition.Y > 0, id);
+                }
+                if (definition.CollectionID == "Move")
+                    Assert.NotNull(Load<SceneObject>(definition.PreviewMeshGuid).Get<FlownFigure>());
                 checkedIds.Add(id);
             }
         var configuration = new InventoryConfiguration();

@@ -11,7 +11,8 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "4")]
 public sealed class GiftPresentationTests : IDisposable
 {
-    private sealed class FakePrize(string name, List<string> events, bool needsTap = true) : IPayoffPrize, IPayoffInteraction
+    private sealed class FakePrize(string name, List<string> events, bool needsTap = true)
+        : IPayoffPrize, IPayoffInteraction
     {
         public event Action<IPayoffPrize>? Collected;
         public event Action<IPayoffPrize>? Presented;
@@ -136,14 +137,17 @@ public sealed class GiftPresentationTests : IDisposable
             var body = Objects.FindActive<Onlooker>().Single().Object.InChildren<Animator>()!;
             var renderer = body.Object.InChildren<SkinnedRenderer>()!;
             Assert.Equal(character, renderer.Mesh!.Name, ignoreCase: true);
-            Assert.True(renderer.WorldBounds.Max.X < Objects.Find("Box")!.AllInChildren<Renderer>().Min(static part => part.WorldBounds.Min.X));
+            var boxParts = Objects.Find("Box")!.AllInChildren<Renderer>();
+            Assert.True(renderer.WorldBounds.Max.X < boxParts.Min(static part => part.WorldBounds.Min.X));
             for (int tap = 0; tap < 3; tap++)
             {
                 _play.StepFor(0.6f);
                 _play.Hand.Tap(Display.Main.RenderingSize / 2);
             }
             var camera = CameraManager.Instance.GUICamera!;
-            Assert.True(camera.CullingMask.Has(renderer.Object.Layer) && camera.WorldToViewport(renderer.WorldBounds.Center) is { X: > 0 and < 1, Y: > 0 and < 1 }, "The character is not visible");
+            bool isDrawn = camera.CullingMask.Has(renderer.Object.Layer);
+            var position = camera.WorldToViewport(renderer.WorldBounds.Center);
+            Assert.True(isDrawn && position is { X: > 0 and < 1, Y: > 0 and < 1 }, "The character is not visible");
             _play.StepUntil(() => body.Current(0).Is("HappyDance"), seconds: 1);
             float nearest = float.PositiveInfinity;
             bool hasLookedAtPlayer = false;
@@ -190,7 +194,12 @@ public sealed class GiftPresentationTests : IDisposable
         Assert.InRange(taps, 5, 10);                         // some of them while the gift was still appearing
 
         static bool IsWrapped() => Objects.FindActive<GiftAnimationComponent>().Length > 0;
-        static int CountScraps() => Objects.FindActive<ParticleSystem>().Where(static particles => particles.Name.StartsWith("Scraps", StringComparison.Ordinal)).Sum(static particles => particles.Count);
+        static int CountScraps()
+        {
+            var effects = Objects.FindActive<ParticleSystem>();
+            var scraps = effects.Where(static effect => effect.Name.StartsWith("Scraps", StringComparison.Ordinal));
+            return scraps.Sum(static effect => effect.Count);
+        }
     }
 
     [Fact]
@@ -214,7 +223,9 @@ public sealed class GiftPresentationTests : IDisposable
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
         _play.StepUntil(static () => Objects.Find("Track") is not null);
         Assert.True(Objects.Find("Track")!.Transform.Position.Y < -CameraManager.Instance.GUICamera!.OrthographicSize - 50);
-        _play.StepUntil(static () => Objects.Find("Track")!.Transform.Position.Y > -CameraManager.Instance.GUICamera!.OrthographicSize, seconds: 20);
+        _play.StepUntil(
+            static () => Objects.Find("Track")!.Transform.Position.Y > -CameraManager.Instance.GUICamera!.OrthographicSize,
+            seconds: 20);
     }
 
     [Fact]
@@ -247,6 +258,7 @@ public sealed class GiftPresentationTests : IDisposable
         _play.Tap("Stay");
         _play.StepUntil(static () => IsInFrontOf("Sun", "MapButton"));
 
-        static bool IsInFrontOf(string name, string other) => Objects.Find(name)!.Transform.Position.Z < Objects.Find(other)!.Transform.Position.Z;
+        static bool IsInFrontOf(string name, string other) =>
+            Objects.Find(name)!.Transform.Position.Z < Objects.Find(other)!.Transform.Position.Z;
     }
 }

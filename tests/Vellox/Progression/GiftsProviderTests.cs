@@ -43,12 +43,15 @@ public sealed class GiftsProviderTests : IDisposable
         _play.Restart();
         Features.Register();
         DataServerClient.IsOffline = true;
-        CoreServices.Set<IInventoryService>(new InventoryService(KnownTypes.FindAll(typeof(VelloxItemDefinition<OrderedItem>)).Select(static type => (IItemDefinition)Activator.CreateInstance(type)!), new InventoryConfiguration()));
+        var types = KnownTypes.FindAll(typeof(VelloxItemDefinition<OrderedItem>));
+        var definitions = types.Select(static type => (IItemDefinition)Activator.CreateInstance(type)!);
+        CoreServices.Set<IInventoryService>(new InventoryService(definitions, new InventoryConfiguration()));
     }
 
-    private static string Owned => string.Join(" ", from id in (string[])["Furniture", "Decoration", "Texture", "Move", "Kitchen", "Cupcake"]
-                                                    from item in CoreServices.Get<IInventoryService>()!.GetCollection(id)
-                                                    select $"{item.ID}:{item.Quantity}{(item.IsNew ? "!" : "")}");
+    private static string Owned => string.Join(" ",
+        from id in (string[])["Furniture", "Decoration", "Texture", "Move", "Kitchen", "Cupcake"]
+        from item in CoreServices.Get<IInventoryService>()!.GetCollection(id)
+        select $"{item.ID}:{item.Quantity}{(item.IsNew ? "!" : "")}");
 
     private static string OpenGift(GiftsProvider gifts)
     {
@@ -62,7 +65,8 @@ public sealed class GiftsProviderTests : IDisposable
     {
         var gifts = new GiftsProvider();
         Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1", Owned);
-        Assert.Contains(_play.LogLines, static line => line.Contains("\"Decor_FruitBowl\"") && line.Contains("\"Kitchen\""));      // no pack fills the collection "Kitchen"
+        // No pack fills the collection "Kitchen".
+        Assert.Contains(_play.LogLines, static line => line.Contains("\"Decor_FruitBowl\"") && line.Contains("\"Kitchen\""));
         Assert.Equal("Furniture_Sofa_02:2 T_Pattern_Dots_01:1", OpenGift(gifts));
         Restart();
         gifts = new();
@@ -105,7 +109,8 @@ public sealed class GiftsProviderTests : IDisposable
         Restart();
         for (int i = 1; i <= 57; i++) new ShimmerReward($"ShimmerReward{i}").IsClaimed = true;
         var rewards = ShimmerReward.CreateService();
-        DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);              // reads the same configuration again
+        // Reads the same configuration again.
+        DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);
         var counter = rewards.GetCounter("Shimmer")!;
         for (int gift = 0; gift < 4; gift++)
         {
@@ -122,7 +127,9 @@ public sealed class GiftsProviderTests : IDisposable
         var gifts = new GiftsProvider();
         var unclaimed = gifts.GetItems(new ShimmerReward("A"), s_none);
         gifts.ClaimItems(gifts.GetItems(new ShimmerReward("B"), s_none));
-        Assert.Equal(["Furniture_Telescope"], gifts.GetItems(new ShimmerReward("C"), unclaimed.Select(static item => item.ID!).ToHashSet()).Select(static item => item.ID));
+        var unclaimedIDs = unclaimed.Select(static item => item.ID!).ToHashSet();
+        var next = gifts.GetItems(new ShimmerReward("C"), unclaimedIDs);
+        Assert.Equal(["Furniture_Telescope"], next.Select(static item => item.ID));
         Assert.Equal(["Cupcake"], gifts.GetItems(new CupcakeReward(), s_none).Select(static item => item.ID));
         Assert.False(GiftsProvider.IsOwned(unclaimed[0]));
         gifts.ClaimItems(unclaimed);
@@ -133,9 +140,12 @@ public sealed class GiftsProviderTests : IDisposable
     public void Item_definition_sets_name_collection_and_unlock_order()
     {
         var inventory = CoreServices.Get<IInventoryService>()!;
-        Assert.Equal(("Item_Move_01_Name", null), (inventory.GetDefinition("bow")!.Name, ((VelloxItemDefinition<OrderedItem>)inventory.GetDefinition("Bow")!).Guid));
-        Assert.Equal(("Move", 1, 1), inventory.CreateItem("Bow", 1) is OrderedItem bow ? (bow.CollectionID, bow.UnlockOrder, bow.Quantity) : default);
-        inventory.GetDefinition("Bow")!.SetParameters(new Hashtable { ["CollectionID"] = "Dance", ["UnlockOrder"] = -4.0 });
-        Assert.Equal(("Dance", 1), inventory.CreateItem("Bow", 1) is OrderedItem other ? (other.CollectionID, other.UnlockOrder) : default);
+        var definition = (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition("Bow")!;
+        Assert.Equal(("Item_Move_01_Name", null), (inventory.GetDefinition("bow")!.Name, definition.Guid));
+        var bow = (OrderedItem)inventory.CreateItem("Bow", 1)!;
+        Assert.Equal(("Move", 1, 1), (bow.CollectionID, bow.UnlockOrder, bow.Quantity));
+        definition.SetParameters(new Hashtable { ["CollectionID"] = "Dance", ["UnlockOrder"] = -4.0 });
+        var other = (OrderedItem)inventory.CreateItem("Bow", 1)!;
+        Assert.Equal(("Dance", 1), (other.CollectionID, other.UnlockOrder));
     }
 }

@@ -88,12 +88,15 @@ public sealed class RewardsServiceTests : IDisposable
     [InlineData("surplus points count towards the next reward", new[] { 12 }, "+A 2 2", 2, 5)]
     [InlineData("points stay after the last reward", new[] { 12, 7, 8, 30 }, "+A 2 2 +B 7 8 30", 30, 5)]
     [InlineData("one change earns both rewards", new[] { 16 }, "+A +B 6 6", 6, 5)]
-    public void Counter_earns_a_reward_whenever_it_reaches_its_threshold(string description, int[] values, string expectedEvents, int value, int threshold)
+    public void Counter_earns_a_reward_whenever_it_reaches_its_threshold(
+        string description, int[] values, string expectedEvents, int value, int threshold)
     {
         var counter = CreateService(Table(("A", 10), ("Unknown", 1), ("B", 5))).GetCounter("P")!;
         Assert.Equal(10, counter.Threshold);
         foreach (int points in values) counter.Value = points;
-        Assert.Equal((description, expectedEvents, value, threshold), (description, NewEvents, counter.Value, counter.Threshold));
+        Assert.Equal(
+            (description, expectedEvents, value, threshold),
+            (description, NewEvents, counter.Value, counter.Threshold));
     }
 
     /// <summary>A stored count may exceed the threshold, because the server may have lowered it since.</summary>
@@ -134,7 +137,9 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.Equal(2, threshold);
 
         service.Reset();
-        Assert.Equal(("A", 1, 0, 1), (service.GetNextReward(service.GetCounter("P")!, out _)!.ID, service.GetCounter("P")!.Threshold, service.GetCounter("P")!.Value, _provider.Resets));
+        var counter = service.GetCounter("P")!;
+        var next = service.GetNextReward(counter, out _)!;
+        Assert.Equal(("A", 1, 0, 1), (next.ID, counter.Threshold, counter.Value, _provider.Resets));
     }
 
     /// <summary>A reward that takes time to claim. The test calls <see cref="CompleteClaim"/> to complete it.</summary>
@@ -157,7 +162,8 @@ public sealed class RewardsServiceTests : IDisposable
         _events.Clear();
         for (int times = 0; times < 2; times++) service.ClaimEarnedRewards();
         Assert.Equal("-A", NewEvents);
-        Assert.Equal(["Delayed", "B"], CreateService(table).EarnedRewardsToItems.Keys);         // the next launch would load these rewards
+        // The next launch would load these rewards.
+        Assert.Equal(["Delayed", "B"], CreateService(table).EarnedRewardsToItems.Keys);
 
         delayed.CompleteClaim();
         _play.Step(2);
@@ -202,7 +208,8 @@ public sealed class RewardsServiceTests : IDisposable
         if (completesInterrupted)
         {
             service.CompleteInterrupted(static _ => false);
-            Assert.Equal(["B"], service.EarnedRewardsToItems.Keys);         // the player must not be shown items that will not be granted
+            // The player must not be shown items that will not be granted.
+            Assert.Equal(["B"], service.EarnedRewardsToItems.Keys);
         }
         service.ClaimEarnedRewards();
         Assert.Equal(["BItem"], _provider.Claimed);
@@ -256,7 +263,8 @@ public sealed class RewardsServiceTests : IDisposable
         var service = CreateService(table);
         service.GetCounter("P")!.Value = 2;
         var next = CreateService(table);                             // loads the rewards as the next launch would
-        Assert.Equal(("B", "A"), (Assert.Single(next.EarnedRewardsToItems.Keys), next.GetNextReward(next.GetCounter("P")!, out _)?.ID));
+        var nextReward = next.GetNextReward(next.GetCounter("P")!, out _);
+        Assert.Equal(("B", "A"), (Assert.Single(next.EarnedRewardsToItems.Keys), nextReward?.ID));
         service.ClaimEarnedRewards();
         Assert.Equal(["Unreadable", "BItem"], _provider.Claimed);
     }

@@ -22,7 +22,8 @@ public sealed class ShimmerComponentTests : IDisposable
     {
         var shown = Objects.Copy(Resources.Load<SceneObject>("Gifts/Reveal")!);
         shown.SetActive(true);
-        shown.Get<ShimmerPayoffRewardVisuals>()!.SetVisuals(new OrderedItem { ID = id, PreviewMeshGuid = AssetReference.To("Models/Room/Decor_Globe").AssetGUID });
+        var previewMesh = AssetReference.To("Models/Room/Decor_Globe").AssetGUID;
+        shown.Get<ShimmerPayoffRewardVisuals>()!.SetVisuals(new OrderedItem { ID = id, PreviewMeshGuid = previewMesh });
         _play.StepUntil(() => shown.AllInChildren<MeshRenderer>().Length > 0, seconds: 3);
     }
 

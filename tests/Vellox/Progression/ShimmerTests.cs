@@ -35,21 +35,28 @@ public sealed class ShimmerTests : IDisposable
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static IPointCounter Counter => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!;
-    private static ShimmerMeter Bar => Assert.IsType<ShimmerMeter>(CoreServices.Get<IUIService>()!.Get(ShimmerMeter.ElementID));
+    private static ShimmerMeter Bar =>
+        Assert.IsType<ShimmerMeter>(CoreServices.Get<IUIService>()!.Get(ShimmerMeter.ElementID));
     private static float DisplayedRatio => Objects.FindFirst<ShimmerBarFilling>()!.VisualShimmerRatio;
     private static GiftAnimationComponent? Gift => Objects.FindFirst<GiftAnimationComponent>();
 
     /// <summary>Returns the items that the player owns for the room, with their quantities.</summary>
-    private static string[] Owned() =>
-        [.. ((string[])["Furniture", "Decoration", "Texture"]).SelectMany(static id => CoreServices.Get<IInventoryService>()!.GetCollection(id)).Select(static item => $"{item.ID} {item.Quantity}").Order()];
+    private static string[] Owned()
+    {
+        string[] collections = ["Furniture", "Decoration", "Texture"];
+        var items = collections.SelectMany(static id => CoreServices.Get<IInventoryService>()!.GetCollection(id));
+        return [.. items.Select(static item => $"{item.ID} {item.Quantity}").Order()];
+    }
 
     private List<SceneObject> FindShimmers()
     {
-        ShimmerTags.Shimmer.GetElements(_shimmers, static shimmer => shimmer.ActiveInHierarchy && !shimmer.Need<Shimmer>().IsCollecting);
+        ShimmerTags.Shimmer.GetElements(_shimmers, static shimmer =>
+            shimmer.ActiveInHierarchy && !shimmer.Need<Shimmer>().IsCollecting);
         return _shimmers;
     }
 
-    private SceneObject? NearestShimmer() => FindShimmers().MinBy(static shimmer => Vector3.Distance(ActiveCharacter!.SceneObject!.Transform.Position, shimmer.Transform.Position));
+    private SceneObject? NearestShimmer() => FindShimmers().MinBy(static shimmer =>
+        Vector3.Distance(ActiveCharacter!.SceneObject!.Transform.Position, shimmer.Transform.Position));
 
     /// <summary>
     /// Sends the character to the nearest shimmer without a touch, which could hit another object in front of it.
@@ -77,7 +84,8 @@ public sealed class ShimmerTests : IDisposable
         _play.Step(3);
         for (int i = 0; i < 3; i++)
         {
-            _play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f + 0.4f * i, 0.95f - 0.4f * i));        // anywhere on the screen
+            // Anywhere on the screen.
+            _play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f + 0.4f * i, 0.95f - 0.4f * i));
             _play.StepFor(0.3f);
         }
     }
@@ -95,7 +103,8 @@ public sealed class ShimmerTests : IDisposable
     [Fact]
     public void Collecting_twenty_shimmers_earns_a_gift()
     {
-        _play.StepUntil(() => FindShimmers().Count > 10);          // there are 18 shimmers, or fewer if objects are in the way
+        // There are 18 shimmers, or fewer if objects are in the way.
+        _play.StepUntil(() => FindShimmers().Count > 10);
         _play.StepFor(1.3f);
         Counter.Value = 0;
         Assert.Equal(CollectNearest(), Counter.Value);
@@ -137,7 +146,9 @@ public sealed class ShimmerTests : IDisposable
         _play.LeadCharacter(() => giver.Position, until: IsInMission);
         while (Gift is null)
         {
-            _play.LeadCharacter(() => NearestShimmer()?.Transform.Position, until: () => Gift is not null || IsInMission() || FindShimmers().Count == 0);
+            _play.LeadCharacter(
+                () => NearestShimmer()?.Transform.Position,
+                until: () => Gift is not null || IsInMission() || FindShimmers().Count == 0);
             _play.StepFor(2);                               // the last shimmers are still flying into the bar
             if (Gift is null) _play.Travel(Game.ActiveStage!.Name == "SaltmereBay" ? "Beach" : "SaltmereBay");
         }
@@ -224,7 +235,8 @@ public sealed class ShimmerTests : IDisposable
             _play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true });
             var voiceover = AudioManager.Instance.NarratorAudioSource!.Clip!.Name;
             _play.StepUntil(() => Objects.Find("giftRevealParent") is null);
-            return (Objects.FindFirst<GiftCollectionCharacterUI>()!.Object.InChildren<KestrySprite>()!.CurrentSprite, voiceover);
+            var face = Objects.FindFirst<GiftCollectionCharacterUI>()!.Object.InChildren<KestrySprite>()!;
+            return (face.CurrentSprite, voiceover);
         }
     }
 
@@ -235,10 +247,14 @@ public sealed class ShimmerTests : IDisposable
         int count = FindShimmers().Count;
         Counter.Value = 19;
         var circle = Objects.FindFirst<ShimmerCircle>()!;
-        (circle.Count, circle.Position, circle.Radius, circle.IsAutoCollectEnabled) = (3, ActiveCharacter!.SceneObject!.Transform.Position + new Vector3(3, 0, 3), 1, true);
+        circle.Count = 3;
+        circle.Position = ActiveCharacter!.SceneObject!.Transform.Position + new Vector3(3, 0, 3);
+        circle.Radius = 1;
+        circle.IsAutoCollectEnabled = true;
         circle.Spawn(null);
         _play.StepUntil(() => FindShimmers().Count == count + 3);
-        _play.StepFor(1.3f);                                // the shimmers are on the ground now, and would soon be collected automatically
+        // The shimmers are on the ground now, and would soon be collected automatically.
+        _play.StepFor(1.3f);
         Stages.Journey.Begin(Locations.LocationFlowActions.GetFlowAction(Locations.ELocationID.Beach), null);
         while (Game.ActiveStage?.Name != "Beach" || Scene.ByName("LoadingSea") is not null)
         {
@@ -322,9 +338,12 @@ public sealed class ShimmerTests : IDisposable
         foreach (var trail in Objects.FindActive<ShimmerSplineSet>()) trail.Spawn(null);
         _play.StepFor(1);
         var (walker, path) = (ActiveCharacter!.SceneObject!.Need<Navigator>(), new NavigationPath());
-        var unreachable = FindShimmers().Select(static shimmer => shimmer.Transform.Position).Where(position => !walker.ComputePath(position, path) || (path.Corners[^1] - position).WithY(0).Length() > 0.6f);
+        var positions = FindShimmers().Select(static shimmer => shimmer.Transform.Position);
+        var unreachable = positions.Where(position =>
+            !walker.ComputePath(position, path) || (path.Corners[^1] - position).WithY(0).Length() > 0.6f);
         Assert.Empty(unreachable);
-        Assert.InRange(FindShimmers().Count, 40, 72);              // the number varies, because there is no shimmer where a quest or a trail begins
+        // The number varies, because there is no shimmer where a quest or a trail begins.
+        Assert.InRange(FindShimmers().Count, 40, 72);
     }
 
     /// <summary>
@@ -347,7 +366,8 @@ public sealed class ShimmerTests : IDisposable
         shimmer.RevealGroundShimmer(true);
         _play.StepFor(1.5f);
         Assert.NotEmpty(FindShimmers());
-        Assert.All(FindShimmers(), token => Assert.Contains(expected, position => Vector3.Distance(position, token.Transform.Position) < 0.3f));
+        Assert.All(FindShimmers(), token => Assert.Contains(expected, position =>
+            Vector3.Distance(position, token.Transform.Position) < 0.3f));
     }
 
     [Fact]
@@ -359,7 +379,8 @@ public sealed class ShimmerTests : IDisposable
         TouchAll();
         int more = FindShimmers().Count - count;
         Assert.True(more > 0 && more % 3 == 0, $"{more} shimmers appeared");
-        _play.StepUntil(() => FindShimmers().Count == count);                              // the shimmers are collected automatically
+        // The shimmers are collected automatically.
+        _play.StepUntil(() => FindShimmers().Count == count);
         TouchAll();
         Assert.Equal(count, FindShimmers().Count);
 

@@ -50,9 +50,10 @@ public sealed class CollectibleTests : IDisposable
     public void Tap_on_any_part_of_an_item_leads_the_character_to_it(string template)
     {
         var missed = new List<string>();
-        for (int i = 0; i < s_parts.Length; i++)
-            for (int j = 0; j < s_standpoints.Length; j++)
-                if (!IsCollectedAfterTap(template, s_parts[i], s_standpoints[j])) missed.Add($"part {s_parts[i]}, character at {s_standpoints[j]}");
+        foreach (var part in s_parts)
+            foreach (var standpoint in s_standpoints)
+                if (!IsCollectedAfterTap(template, part, standpoint))
+                    missed.Add($"part {part}, character at {standpoint}");
         Assert.True(missed.Count == 0, $"{missed.Count} of {s_parts.Length * s_standpoints.Length}:\n{string.Join("\n", missed)}");
     }
 
@@ -106,8 +107,11 @@ public sealed class CollectibleTests : IDisposable
 
     private static Vector2 PointOf(SceneObject item, Vector2 part)
     {
-        var bounds = item.AllInChildren<MeshRenderer>().Select(static renderer => renderer.WorldBounds).Aggregate(static (a, b) => Box.Between(Vector3.Min(a.Min, b.Min), Vector3.Max(a.Max, b.Max)));
-        var camera = Camera.Main!;
-        return camera.WorldToScreen(bounds.Center + new Vector3(part.X * bounds.Size.X / 2, part.Y * bounds.Size.Y / 2, 0)).XY();
+        var boxes = item.AllInChildren<MeshRenderer>().Select(static renderer => renderer.WorldBounds);
+        var bounds = boxes.Aggregate(Enclose);
+        var offset = new Vector3(part.X * bounds.Size.X / 2, part.Y * bounds.Size.Y / 2, 0);
+        return Camera.Main!.WorldToScreen(bounds.Center + offset).XY();
+
+        static Box Enclose(Box a, Box b) => Box.Between(Vector3.Min(a.Min, b.Min), Vector3.Max(a.Max, b.Max));
     }
 }

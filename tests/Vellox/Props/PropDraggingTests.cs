@@ -60,7 +60,11 @@ public sealed class PropDraggingTests : IDisposable
     }
 
     /// <summary>Returns the material of the circle that shows whether a held prop can be put down.</summary>
-    private static string MarkerBelow(SceneObject prop) => prop.Transform.FindBelow("Spot")!.Object.Get<Renderer>()!.SharedMaterial!.Name;
+    private static string MarkerBelow(SceneObject prop)
+    {
+        var marker = prop.Transform.FindBelow("Spot")!.Object.Get<Renderer>()!;
+        return marker.SharedMaterial!.Name;
+    }
 
     [Fact]
     public void Prop_is_put_down_where_it_is_released()
@@ -102,7 +106,8 @@ public sealed class PropDraggingTests : IDisposable
     public void Prop_stays_in_hand_if_the_finger_skips()
     {
         var start = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0));
-        _play.Hand.DragWithSkips(start, start + OnScreen(new(2, 0, -2)) - OnScreen(_crate.Transform.Position), frames: 40, 20);
+        var end = start + OnScreen(new(2, 0, -2)) - OnScreen(_crate.Transform.Position);
+        _play.Hand.DragWithSkips(start, end, frames: 40, 20);
         _play.Hand.Lift();
         _play.StepFor(1);
         AssertAt(new(2, 0, -2), _crate);
@@ -290,8 +295,8 @@ public sealed class PropDraggingTests : IDisposable
     }
 
     /// <summary>
-    /// One child builds towers, and another one puts crates on free ground beside and behind them. Their fingers miss by
-    /// up to a centimetre on a tablet.
+    /// One child builds towers, and another one puts crates on free ground beside and behind them. Their fingers miss
+    /// by up to a centimetre on a tablet.
     /// </summary>
     /// <param name="wish">The lowest percentage of crates that have to land where the child wants them.</param>
     [Theory, InlineData("tower", 98), InlineData("ground", 91), InlineData("ground, second attempt", 97)]
@@ -307,7 +312,10 @@ public sealed class PropDraggingTests : IDisposable
                 var position = new Vector3(random.NextSingle() * 6 - 3, 0, random.NextSingle() * 5 - 3);
                 if (towers.Exists(tower => Vector3.Distance(tower[0].Transform.Position, position) < 1.1f)) continue;
                 int height = random.Next(1, 4);
-                towers.Add([.. Enumerable.Range(0, height).Select(i => CreateProp("Crate", position + new Vector3(0, 0.71f * i, 0)))]);
+                var crates = new SceneObject[height];
+                for (int i = 0; i < height; i++)
+                    crates[i] = CreateProp("Crate", position + new Vector3(0, 0.71f * i, 0));
+                towers.Add(crates);
             }
             _play.StepFor(0.3f);
             foreach (var tower in towers)
@@ -320,8 +328,12 @@ public sealed class PropDraggingTests : IDisposable
                 count++;
                 Drop(target, random);
                 bool isRetrying = wish.Contains("second") && _crate.Transform.Position.Y > 0.5f;
-                // The child sees that the crate has to move farther.
-                if (isRetrying) Drop(target + 0.6f * (target - _crate.Transform.Position).WithY(0).Normalized(), random);
+                if (isRetrying)
+                {
+                    // The child sees that the crate has to move farther.
+                    var direction = (target - _crate.Transform.Position).WithY(0).Normalized();
+                    Drop(target + 0.6f * direction, random);
+                }
                 var offset = _crate.Transform.Position - target;
                 if (Math.Abs(offset.Y) < 0.2f && offset.Length() < 1.2f) successes++;
             }
@@ -350,7 +362,8 @@ public sealed class PropDraggingTests : IDisposable
 
     private void Drop(Vector3 target, Random random)
     {
-        var miss = new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 0.08f * Display.Main.RenderingSize.Y;
+        var deviation = new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f);
+        var miss = deviation * 0.08f * Display.Main.RenderingSize.Y;
         var grip = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0));
         _play.Hand.Drag(grip, grip + OnScreen(target) - OnScreen(_crate.Transform.Position) + miss, frames: 8);
         _play.Hand.Lift();
@@ -376,7 +389,9 @@ public sealed class PropDraggingTests : IDisposable
         DragTo(_crate, new(3, 2, 2));
         Assert.InRange(_crate.Transform.Position.Y, -0.05f, 0.05f);
         Assert.InRange(Vector3.Distance(_crate.Transform.Position, new(3, 0, 2)), 0.5f, 2.5f);
-        Assert.False(Physics.AnyInSphere(_crate.Transform.Position + new Vector3(0, 0.36f, 0), 0.3f, ~(1 << Layers.Find("Terrain")) & ~(1 << _crate.Layer)));
+        var middle = _crate.Transform.Position + new Vector3(0, 0.36f, 0);
+        int obstacles = ~(1 << Layers.Find("Terrain")) & ~(1 << _crate.Layer);
+        Assert.False(Physics.AnyInSphere(middle, 0.3f, obstacles));
     }
 
     [Fact]
@@ -408,7 +423,11 @@ public sealed class PropDraggingTests : IDisposable
     private static void AddQuad(SceneObject prop, Vector2 size, float front = 0)
     {
         var (x, y) = (size.X / 2, size.Y / 2);
-        prop.Add<MeshFilter>().SharedMesh = new Mesh { Vertices = [new(-x, -y, front), new(-x, y, front), new(x, y, front), new(x, -y, front)], Triangles = [0, 1, 2, 0, 2, 3] };
+        prop.Add<MeshFilter>().SharedMesh = new Mesh
+        {
+            Vertices = [new(-x, -y, front), new(-x, y, front), new(x, y, front), new(x, -y, front)],
+            Triangles = [0, 1, 2, 0, 2, 3]
+        };
         prop.Add<MeshRenderer>().SharedMaterial = new Material(Shader.Toy);
     }
 
@@ -430,7 +449,9 @@ public sealed class PropDraggingTests : IDisposable
     {
         CreateHouse();
         float tolerance = 0.04f * Display.Main.RenderingSize.Y;
-        Vector2 finger = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0)), shown = OnScreen(_crate.Transform.Position), grip = finger - shown;
+        var finger = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0));
+        var shown = OnScreen(_crate.Transform.Position);
+        var grip = finger - shown;
         _play.Hand.Press(finger);
         foreach (var target in (Vector3[])[new(-2, 0, 3.8f), new(-1, 2, 3.9f), new(0, 3, 5), new(2, 1, 3.9f)])
             for (var (from, i) = (finger, 1); i <= 30; i++)
@@ -477,7 +498,10 @@ public sealed class PropDraggingTests : IDisposable
         var house = CreateHouse();
         _crate.Transform.Position = new(1, 0, 7);
         _play.StepFor(2);
-        Assert.False(house.Get<Collider>()!.Bounds.Intersects(new(Camera.Main!.Transform.Position, _crate.Transform.Position - Camera.Main.Transform.Position), out _), $"{_crate.Transform.Position}");
+        var camera = Camera.Main!.Transform.Position;
+        var sight = new Ray(camera, _crate.Transform.Position - camera);
+        bool isHidden = house.Get<Collider>()!.Bounds.Intersects(sight, out _);
+        Assert.False(isHidden, $"{_crate.Transform.Position}");
         var newPosition = _crate.Transform.Position;
         _play.StepFor(2);
         AssertAt(newPosition, _crate);
@@ -497,7 +521,12 @@ public sealed class PropDraggingTests : IDisposable
         _play.StepFor(2);
         Assert.True(IsVisible(-0.25f) || IsVisible(0.25f), $"{_crate.Transform.Position}");
 
-        bool IsVisible(float side) => !new Sightline(Camera.Main!.Transform.Position, _crate.Transform.Position + new Vector3(side, 0.35f, 0)).IsBlockedBy(flower.Get<MeshRenderer>()!, out _);
+        bool IsVisible(float side)
+        {
+            var point = _crate.Transform.Position + new Vector3(side, 0.35f, 0);
+            var sight = new Sightline(Camera.Main!.Transform.Position, point);
+            return !sight.IsBlockedBy(flower.Get<MeshRenderer>()!, out _);
+        }
     }
 
     /// <summary>The prop is on the open lawn, at the front edge of the lawn, or on top of another crate.</summary>
@@ -529,7 +558,8 @@ public sealed class PropDraggingTests : IDisposable
     public void GetPositionAtElevation_keeps_the_screen_position()
     {
         var prop = _crate.Need<StageModeProp>();
-        Vector3 point = new(1, 0, 2), elevatedPoint = prop.GetPositionAtElevation(point, Camera.Main!, Vector3.UnitY, 1.5f);
+        var point = new Vector3(1, 0, 2);
+        var elevatedPoint = prop.GetPositionAtElevation(point, Camera.Main!, Vector3.UnitY, 1.5f);
         Assert.Equal(1.5f, elevatedPoint.Y, 0.001f);
         Assert.True(Vector2.Distance(OnScreen(point), OnScreen(elevatedPoint)) < 0.1f);
     }
@@ -593,10 +623,17 @@ public sealed class PropDraggingTests : IDisposable
     {
         var counts = new SortedDictionary<int, int>();
         var spiral = new Spiral(1, 4.5f);
-        while (spiral.Next(out var offset)) counts[(int)MathF.Round(offset.Length())] = counts.GetValueOrDefault((int)MathF.Round(offset.Length())) + 1;
+        while (spiral.Next(out var offset))
+        {
+            int ring = (int)MathF.Round(offset.Length());
+            counts[ring] = counts.GetValueOrDefault(ring) + 1;
+        }
         Assert.Equal([40, 79, 119, 158, 1], counts.Values);
     }
 
-    private static void AssertAt(Vector3 expected, SceneObject prop, float tolerance = 0.12f) =>
-        Assert.True(Vector3.Distance(expected, prop.Transform.Position) < tolerance, $"{prop.Transform.Position} instead of {expected}");
+    private static void AssertAt(Vector3 expected, SceneObject prop, float tolerance = 0.12f)
+    {
+        var actual = prop.Transform.Position;
+        Assert.True(Vector3.Distance(expected, actual) < tolerance, $"{actual} instead of {expected}");
+    }
 }

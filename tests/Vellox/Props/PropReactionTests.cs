@@ -42,7 +42,8 @@ public sealed class PropReactionTests
         {
             var from = rotatingPart.LocalRotation;
             play.StepFor(0.1f);
-            return 2 * MathF.Acos(Math.Min(1, MathF.Abs(Quaternion.Dot(from, rotatingPart.LocalRotation)))) * 180 / MathF.PI;
+            float dot = MathF.Abs(Quaternion.Dot(from, rotatingPart.LocalRotation));
+            return 2 * MathF.Acos(Math.Min(1, dot)) * 180 / MathF.PI;
         }
     }
 
@@ -56,8 +57,17 @@ public sealed class PropReactionTests
     public void Prop_with_a_tap_animation_moves_at_each_tap(float? later)
     {
         using var play = new Play();
-        var props = Files.Below("Props").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!).Where(static prop => prop.Get<TapPropAnimation>() is not null)
-            .Select(static (prop, i) => (prop.Name, Touched: Objects.Copy(prop, CreateAnchor(i, 0)), Other: Objects.Copy(prop, CreateAnchor(i, 20)))).Where(static pair => pair.Touched.InChildren<Renderer>(inactive: true) is not null).ToList();
+        var templates = Files.Below("Props")
+            .Where(static file => file.Kind == ".template.json")
+            .Select(static file => Resources.Load<SceneObject>(file.Path)!)
+            .Where(static prop => prop.Get<TapPropAnimation>() is not null);
+        var props = templates
+            .Select(static (prop, i) => (
+                prop.Name,
+                Touched: Objects.Copy(prop, CreateAnchor(i, 0)),
+                Other: Objects.Copy(prop, CreateAnchor(i, 20))))
+            .Where(static pair => pair.Touched.InChildren<Renderer>(inactive: true) is not null)
+            .ToList();
         foreach (var (_, touched, other) in props)
         {
             touched.SetActive(true);
@@ -70,7 +80,7 @@ public sealed class PropReactionTests
                 Tap(touched);
                 Tap(other);
             }
-        var tapFrames = props.ConvertAll(prop => later is { } seconds ? (int)(60 * (LengthOf(prop.Touched.InChildren<KestryAnimator>()!) + seconds)) : 0);
+        var tapFrames = props.ConvertAll(prop => FindTapFrame(prop.Touched));
         var motionless = props.Select(static prop => prop.Name).ToHashSet();
         Assert.NotEmpty(motionless);
         for (int frame = 0; frame < tapFrames.Max() + 40; frame++, play.Step())
@@ -78,12 +88,20 @@ public sealed class PropReactionTests
             {
                 var (name, touched, other) = props[i];
                 if (frame == tapFrames[i]) Tap(touched);
-                if (frame > tapFrames[i] && frame < tapFrames[i] + 40 && touched.AllInChildren<Transform>().Zip(other.AllInChildren<Transform>()).Any(static pair => DiffersFrom(pair.First, pair.Second))) motionless.Remove(name);
+                if (frame <= tapFrames[i] || frame >= tapFrames[i] + 40) continue;
+                var parts = touched.AllInChildren<Transform>().Zip(other.AllInChildren<Transform>());
+                if (parts.Any(static pair => DiffersFrom(pair.First, pair.Second))) motionless.Remove(name);
             }
         Assert.Empty(motionless);
 
         static void Tap(SceneObject prop) => prop.Get<Prop>()!.OnTouchBegan(default);
         static float LengthOf(KestryAnimator animator) => animator.GetAnimationClipLength(animator.CurrentAnimation);
+
+        int FindTapFrame(SceneObject prop)
+        {
+            if (later is not { } seconds) return 0;
+            return (int)(60 * (LengthOf(prop.InChildren<KestryAnimator>()!) + seconds));
+        }
 
         static Transform CreateAnchor(int i, float z)
         {
@@ -92,8 +110,12 @@ public sealed class PropReactionTests
             return anchor;
         }
 
-        static bool DiffersFrom(Transform one, Transform other) => Vector3.Distance(one.LocalPosition, other.LocalPosition) > 0.01f
-            || Vector3.Distance(one.LocalScale, other.LocalScale) > 0.01f || MathF.Abs(Quaternion.Dot(one.LocalRotation, other.LocalRotation)) < 0.9999f;
+        static bool DiffersFrom(Transform one, Transform other)
+        {
+            if (Vector3.Distance(one.LocalPosition, other.LocalPosition) > 0.01f) return true;
+            if (Vector3.Distance(one.LocalScale, other.LocalScale) > 0.01f) return true;
+            return MathF.Abs(Quaternion.Dot(one.LocalRotation, other.LocalRotation)) < 0.9999f;
+        }
     }
 
     [Fact]
@@ -150,7 +172,9 @@ public sealed class PropReactionTests
             bool isTurning = musicBox.Get<KestryAnimator>()!.IsPlaying("Play");
             bool isSparkling = musicBox.InChildren<ParticleSystem>()!.IsEmitting;
             bool isSounding = AudioManager.Instance.LoopingSFXs.Count > 0;
-            Assert.Equal((isExpected, isExpected, isExpected, isExpected), (isTurning, isSparkling, isSounding, AudioPause.IsPaused(Sounds.Music)));
+            bool isMusicPaused = AudioPause.IsPaused(Sounds.Music);
+            var expected = (isExpected, isExpected, isExpected, isExpected);
+            Assert.Equal(expected, (isTurning, isSparkling, isSounding, isMusicPaused));
         }
     }
 
@@ -224,7 +248,11 @@ public sealed class PropReactionTests
         {
             float maxTilt = 0;
             var upright = Quaternion.Identity;
-            for (int i = 0; i < 180; i++, play.Step()) maxTilt = Math.Max(maxTilt, 2 * MathF.Acos(Math.Min(1, MathF.Abs(Quaternion.Dot(upright, head.LocalRotation)))) * Maths.ToDegrees);
+            for (int i = 0; i < 180; i++, play.Step())
+            {
+                float dot = MathF.Abs(Quaternion.Dot(upright, head.LocalRotation));
+                maxTilt = Math.Max(maxTilt, 2 * MathF.Acos(Math.Min(1, dot)) * Maths.ToDegrees);
+            }
             return maxTilt;
         }
     }

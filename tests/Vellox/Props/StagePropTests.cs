@@ -18,14 +18,16 @@ public sealed class StagePropTests : IDisposable
     private void StartInTown()
     {
         _play.StartIn("SaltmereBay", "Tansy");
-        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, new(-0.5f, 0, -1.9f));     // beside the gazebo, so that its bench is in view
+        // Beside the gazebo, so that its bench is in view.
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, new(-0.5f, 0, -1.9f));
         _play.StepFor(3);
     }
 
     public void Dispose() => _play.Dispose();
 
-    private static Transform Tansy => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
-    private static ICharacterNavigator PlayerNavigator => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+    private static ICharacter Character => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+    private static Transform Tansy => Character.SceneObject!.Transform;
+    private static ICharacterNavigator PlayerNavigator => Character.GetCachedComponent<ICharacterNavigator>()!;
     private static Transform FindProp(string name) => Objects.Find(name)!.Transform.Child(0);
     private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
     private static Vector3 Up(float height) => new(0, height, 0);
@@ -58,10 +60,12 @@ public sealed class StagePropTests : IDisposable
     /// <summary>A prop that hides the character fades.</summary>
     /// <remarks>The music box used to vanish as soon as it played, and a crate while the player held it.</remarks>
     [Theory, InlineData("MusicBox1", 0, 1, false), InlineData("Crate6", 1.6f, 0.8f, true)]
-    public void Prop_in_front_of_the_character_stays_visible_while_the_player_uses_it(string name, float x, float z, bool isDragged)
+    public void Prop_in_front_of_the_character_stays_visible_while_the_player_uses_it(
+        string name, float x, float z, bool isDragged)
     {
         var prop = FindProp(name);
-        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, prop.Position.WithY(0) + new Vector3(x, 0, z));
+        var beside = prop.Position.WithY(0) + new Vector3(x, 0, z);
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, beside);
         _play.StepFor(2.5f);
         var touch = Play.PointOf(prop.Object);
         if (isDragged) _play.Hand.Drag(touch, OnScreen(Tansy.Position), frames: 30);
@@ -69,7 +73,9 @@ public sealed class StagePropTests : IDisposable
         for (int i = 0; i < 240; i++)
         {
             _play.Step();
-            Assert.All(prop.Object.AllInChildren<MeshRenderer>(), static part => Assert.Equal(1, Camera.Main!.Get<KeepInSight>()!.VisibilityOf(part).Opacity));
+            var keepInSight = Camera.Main!.Get<KeepInSight>()!;
+            var parts = prop.Object.AllInChildren<MeshRenderer>();
+            Assert.All(parts, part => Assert.Equal(1, keepInSight.VisibilityOf(part).Opacity));
         }
         Assert.Equal(isDragged, prop.Get<AdventureModeProp>()?.IsHeld == true);
     }
@@ -106,8 +112,12 @@ public sealed class StagePropTests : IDisposable
         }
 
         // Either the music box or the music of the town can be heard, and never both.
-        void AssertHeard(bool isBoxHeard) =>
-            Assert.Equal((isBoxHeard, isBoxHeard), (box.Object.Need<TapPropAudio>().IsLooping, AudioPause.IsPaused(Sounds.Music)));
+        void AssertHeard(bool isBoxHeard)
+        {
+            bool isBoxPlaying = box.Object.Need<TapPropAudio>().IsLooping;
+            bool isMusicPaused = AudioPause.IsPaused(Sounds.Music);
+            Assert.Equal((isBoxHeard, isBoxHeard), (isBoxPlaying, isMusicPaused));
+        }
     }
 
     [Fact]
@@ -126,7 +136,11 @@ public sealed class StagePropTests : IDisposable
         Assert.True(hasKnocked);
         FrameLoop.Draw -= Listen;
 
-        void Listen() => hasKnocked |= AudioManager.Instance.SFXAudioSourceList.Exists(static source => source is { IsPlaying: true, Clip.Name: "KnockWood" });
+        void Listen()
+        {
+            var sources = AudioManager.Instance.SFXAudioSourceList;
+            hasKnocked |= sources.Exists(static source => source is { IsPlaying: true, Clip.Name: "KnockWood" });
+        }
     }
 
     /// <summary>The bird flies around after the first tap, the bell swings, and the ball hops.</summary>
@@ -196,7 +210,9 @@ public sealed class StagePropTests : IDisposable
         Assert.True(Tansy.Position.Y > 0.3f);
 
         _play.Hand.Tap(OnScreen(second + Up(0.2f)));
-        _play.StepUntil(() => Tansy.Position.Y > 0.3f && (Tansy.Position - second).WithY(0).Length() < 0.8f, seconds: 15);
+        _play.StepUntil(IsOnSecondBench, seconds: 15);
+
+        bool IsOnSecondBench() => Tansy.Position.Y > 0.3f && (Tansy.Position - second).WithY(0).Length() < 0.8f;
     }
 
     /// <summary>The character takes one more step before it turns, and so leaves the hotspot of the bench.</summary>
@@ -204,7 +220,7 @@ public sealed class StagePropTests : IDisposable
     public void Walking_character_returns_to_a_tapped_bench_and_sits_down()
     {
         var bench = FindProp("SquareBench").Position;
-        var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        var navigator = PlayerNavigator;
         navigator.SetPosition(bench + new Vector3(0, 0, -1.5f));
         _play.Step(2);
         navigator.SetDestination(bench + new Vector3(0, 0, -6), overrideControlLock: false);
@@ -222,12 +238,14 @@ public sealed class StagePropTests : IDisposable
               {"type": "CharacterAnchorHotspotProp", "_characterAnchors": ["#Seat", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside"],
                "_anchoringAnimationDatas": [{"_deanchoringAnimationClip": "Models/tansy:GetUp"}, {"_deanchoringAnimationClip": "Models/tansy:Sit"}]}]}
             """);
-        var sofa = Objects.Copy(Resources.Load<SceneObject>("Sofa")!, Tansy.Position, Quaternion.Identity).Need<CharacterAnchorHotspotProp>();
-        var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        var template = Resources.Load<SceneObject>("Sofa")!;
+        var sofa = Objects.Copy(template, Tansy.Position, Quaternion.Identity).Need<CharacterAnchorHotspotProp>();
+        var navigator = PlayerNavigator;
         Assert.True(sofa.TryAnchorPlayableCharacter(navigator));
         _play.StepFor(3);
         float seconds = sofa.GetDeanchorAnimationDuration();
-        while (sofa.GetDeanchorAnimationDuration() == seconds) Assert.True(sofa.TryAnchorNpc(Objects.New("Guest").Transform, out _));
+        while (sofa.GetDeanchorAnimationDuration() == seconds)
+            Assert.True(sofa.TryAnchorNpc(Objects.New("Guest").Transform, out _));
         navigator.SetDestination(Tansy.Position + new Vector3(2, 0, 0), overrideControlLock: true);
         double startTime = Clock.Time;
         _play.StepUntil(() => !sofa.IsCharacterOnHotspot(navigator), seconds: 5);
@@ -290,7 +308,9 @@ public sealed class StagePropTests : IDisposable
             var change = (Tansy.Position - before) * FrameRate - velocity;
             (before, velocity) = (Tansy.Position, velocity + change);
             if (frame > 0) Assert.InRange(change.Length(), 0, 0.6f);        // no jerk
-            if (frame > FrameRate / 4 && velocity.WithY(0).Length() > 0.5f) Assert.InRange(before.Y - ground, 0.1f, 1);     // the character is in the air, and does not slide
+            bool isApproaching = frame > FrameRate / 4 && velocity.WithY(0).Length() > 0.5f;
+            // The character is in the air, and does not slide.
+            if (isApproaching) Assert.InRange(before.Y - ground, 0.1f, 1);
         }
         Assert.InRange((Tansy.Position - seat.Position).WithY(0).Length(), 0, 0.6f);
         Assert.False(seat.FindBelow("FreeSeat")!.Object.InChildren<MarkerTarget>()!.IsMarkersActive);
@@ -325,10 +345,13 @@ public sealed class StagePropTests : IDisposable
         PlayerNavigator.SetDestination(destination, overrideControlLock: false);
         var before = Tansy.Position;
         _play.Step();
-        Assert.InRange(PlayerNavigator.Agent!.Velocity.Length(), 0, Vector3.Distance(Tansy.Position, before) / Clock.Delta + 0.1f);      // the character does not run on the spot
+        // The character does not run on the spot.
+        float speed = Vector3.Distance(Tansy.Position, before) / Clock.Delta;
+        Assert.InRange(PlayerNavigator.Agent!.Velocity.Length(), 0, speed + 0.1f);
         _play.StepFor(0.1f);
         // The character covers a part of the bench.
-        _play.Hand.Tap(new[] { -0.6f, 0, 0.6f }.Select(right => OnScreen(bench.ToWorld(new(right, 0.5f, 0)))).First(point => TouchManager.Instance.FindFirst(point)?.Transform == bench));
+        var points = new[] { -0.6f, 0, 0.6f }.Select(right => OnScreen(bench.ToWorld(new(right, 0.5f, 0))));
+        _play.Hand.Tap(points.First(point => TouchManager.Instance.FindFirst(point)?.Transform == bench));
         _play.StepFor(5);
         Assert.True(PlayerNavigator.IsOnAnchor);
         Assert.True(Tansy.Object.InChildren<Animator>()!.Current(0).Is("Sit"));
@@ -342,7 +365,7 @@ public sealed class StagePropTests : IDisposable
     public void Standing_character_starts_softly_when_it_sits_down()
     {
         var bench = FindProp("SquareBench");
-        var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        var navigator = PlayerNavigator;
         navigator.SetPosition(bench.Position + new Vector3(0, 0, -1.5f));
         _play.Step(2);
         var start = Tansy.Position;
@@ -404,17 +427,19 @@ public sealed class StagePropTests : IDisposable
         if (playerCharacter != "Tansy") _play.ChangeCharacter(playerCharacter);         // Tansy stays where she is
         _play.Hand.Tap(OnScreen(bench.ToWorld(new(0, 0.66f, -0.29f))));
         _play.StepUntil(() => PlayerNavigator.IsOnAnchor, seconds: 5);
-        Assert.Equal(playerCharacter, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID);
+        Assert.Equal(playerCharacter, Character.ID);
     }
 
     [Theory, InlineData("ToyShop", 1, 1, "")]                // the wall of the shop hides a bush, which must not be touched
     [InlineData("LetterBox1", 0, 0.5f, "LetterBox(Clone)")]
     [InlineData("GazeboBench", 0, 0.4f, "GazeboBench(Clone)")]                             // the bench is visible through the railing
     [InlineData("CrateApricot1", 0.03f, 0.17f, "CrateApricot(Clone)")]                     // the crate is visible beside the post of the bell
-    public void Touch_reaches_only_the_prop_that_is_visible_at_its_position(string target, float right, float up, string expected)
+    public void Touch_reaches_only_the_prop_that_is_visible_at_its_position(
+        string target, float right, float up, string expected)
     {
         var touched = "";
-        foreach (var prop in Objects.FindActive<Kestry.Vellox.Props.Prop>()) prop.TouchBegan += touchedProp => touched += touchedProp.Name;
+        foreach (var prop in Objects.FindActive<Kestry.Vellox.Props.Prop>())
+            prop.TouchBegan += touchedProp => touched += touchedProp.Name;
         _play.Hand.Tap(OnScreen(Objects.Find(target)!.Transform.Position + new Vector3(right, up, 0)));
         Assert.Equal(expected, touched);
     }
@@ -423,7 +448,8 @@ public sealed class StagePropTests : IDisposable
     public void NPC_kicks_a_ball_back()
     {
         var ball = FindProp("SquareBall");
-        var npc = Objects.FindActive<Trotlings.WanderingNpc>().MinBy(candidate => Vector3.Distance(candidate.Transform.Position, Tansy.Position))!;
+        var npcs = Objects.FindActive<Trotlings.WanderingNpc>();
+        var npc = npcs.MinBy(candidate => Vector3.Distance(candidate.Transform.Position, Tansy.Position))!;
         npc.Get<Navigator>()!.Warp(new(1.6f, 0, -3.6f));
         npc.Enabled = false;                                // otherwise, it could walk on, and the ball would miss it
         ball.Position = new(0.7f, 0, -2.8f);
@@ -444,8 +470,18 @@ public sealed class StagePropTests : IDisposable
             var props = Objects.FindActive<AdventureModeProp>();
             Assert.NotEmpty(props);
             // Balls are not checked, because an NPC may have kicked them.
-            Assert.All(props.OfType<StackableNavMeshProp>(), prop => Assert.True(Vector3.Distance(prop.Transform.Position, prop.Proxy!.Transform.Position) < 0.2f, $"{location}: {prop.Proxy!.Name} has left its initial position and is at {prop.Transform.Position}"));
-            Assert.All(props, prop => Assert.False(prop.Object.Get<Rigidbody>()?.Kinematic == true, $"{location}: {prop.Name} is frozen at {prop.Transform.Position}"));
+            Assert.All(props.OfType<StackableNavMeshProp>(), prop =>
+            {
+                var position = prop.Transform.Position;
+                var proxy = prop.Proxy!;
+                bool isInPlace = Vector3.Distance(position, proxy.Transform.Position) < 0.2f;
+                Assert.True(isInPlace, $"{location}: {proxy.Name} has left its initial position and is at {position}");
+            });
+            Assert.All(props, prop =>
+            {
+                bool isFrozen = prop.Object.Get<Rigidbody>()?.Kinematic == true;
+                Assert.False(isFrozen, $"{location}: {prop.Name} is frozen at {prop.Transform.Position}");
+            });
         }
     }
 
@@ -558,7 +594,8 @@ public sealed class StagePropTests : IDisposable
         var initialPosition = FindProp("SquareBall").Position;
         FindProp("SquareBall").Position = new(6, 0.6f, -22.6f);
         _play.StepFor(3);
-        Assert.InRange(FindProp("SquareBall").Position.Y, -0.1f, 0.7f);          // there is ground at this position, so the ball may keep rolling for a while
+        // There is ground at this position, so the ball may keep rolling for a while.
+        Assert.InRange(FindProp("SquareBall").Position.Y, -0.1f, 0.7f);
         _play.StepUntil(() => Vector3.Distance(FindProp("SquareBall").Position, initialPosition) < 0.1f, seconds: 10);
     }
 
@@ -567,21 +604,32 @@ public sealed class StagePropTests : IDisposable
     public void Props_keep_their_positions_while_the_player_is_far_away()
     {
         var initialPositions = GetPositions();
-        foreach (var corner in (Vector3[])[new(-17, 0, -11), new(17, 0, 17), new(17, 0, -15), new(-17, 0, 15), Tansy.Position])
+        Vector3[] destinations = [new(-17, 0, -11), new(17, 0, 17), new(17, 0, -15), new(-17, 0, 15), Tansy.Position];
+        foreach (var corner in destinations)
         {
             Tansy.Object.Need<Navigator>().Warp(corner);
             for (int frame = 0; frame < 120; frame++)
             {
                 _play.Step(delta: 1 / 30f);
                 foreach (var prop in Objects.FindActive<AdventureModeProp>())
-                    Assert.True(prop.Transform.Position.Y > -0.1f, $"{prop.Proxy!.Name} is falling at {prop.Transform.Position} while Tansy is at {corner}");
+                {
+                    var position = prop.Transform.Position;
+                    Assert.True(position.Y > -0.1f, $"{prop.Proxy!.Name} is falling at {position} while Tansy is at {corner}");
+                }
             }
         }
         foreach (var (name, position) in GetPositions())
-            if (initialPositions.TryGetValue(name, out var before)) Assert.True(Vector3.Distance(before, position) < 0.1f, $"{name} has moved from {before} to {position}");
+        {
+            if (!initialPositions.TryGetValue(name, out var before)) continue;
+            Assert.True(Vector3.Distance(before, position) < 0.1f, $"{name} has moved from {before} to {position}");
+        }
 
         // Balls are not included, because an NPC may have kicked them.
-        static Dictionary<string, Vector3> GetPositions() => Objects.FindActive<StackableNavMeshProp>().ToDictionary(static prop => prop.Proxy!.Name, static prop => prop.Transform.Position);
+        static Dictionary<string, Vector3> GetPositions()
+        {
+            var props = Objects.FindActive<StackableNavMeshProp>();
+            return props.ToDictionary(static prop => prop.Proxy!.Name, static prop => prop.Transform.Position);
+        }
     }
 
     [Fact]
@@ -621,17 +669,21 @@ public sealed class StagePropTests : IDisposable
     [Fact]
     public void Pushed_props_are_saved_but_props_that_only_settle_are_not()
     {
-        var untouched = Objects.FindActive<StackableNavMeshProp>().Select(static prop => prop.Proxy!).Where(static proxy => proxy.Name != "BarrelCoral1").ToArray();
+        var proxies = Objects.FindActive<StackableNavMeshProp>().Select(static prop => prop.Proxy!);
+        var untouched = proxies.Where(static proxy => proxy.Name != "BarrelCoral1").ToArray();
         var barrel = FindProp("BarrelCoral1");
         var before = barrel.Position;
         var body = barrel.Object.Need<Rigidbody>();
-        body.AddImpulse(new Vector3(-2.2f, 0, -2.2f) * body.Mass, before + Up(0.3f));          // in this direction, the barrel rolls past the lantern
+        // In this direction, the barrel rolls past the lantern.
+        body.AddImpulse(new Vector3(-2.2f, 0, -2.2f) * body.Mass, before + Up(0.3f));
         _play.Step(2);
         _play.StepUntil(() => body.IsAtRest);
         _play.Step(2);
         var pushed = barrel.Position;
         Assert.InRange(Vector3.Distance(pushed, before), 0.3f, 5);
-        Assert.DoesNotContain(untouched, static proxy => File.Exists(Kestry.Proxies.ObjectProxyData.GetFilePath(proxy.ID)));
+        Assert.DoesNotContain(
+            untouched,
+            static proxy => File.Exists(Kestry.Proxies.ObjectProxyData.GetFilePath(proxy.ID)));
 
         _play.Crash();
         StartInTown();
@@ -653,7 +705,8 @@ public sealed class StagePropTests : IDisposable
 
         _play.Crash();
         StartInTown();
-        Assert.InRange((FindProp("BarrelCoral4").Position - lastPosition).WithY(0).Length(), 0, 0.3f);          // the barrel may have settled a little more, or fallen because the ground was unloaded first
+        // The barrel may have settled a little more, or fallen because the ground was unloaded first.
+        Assert.InRange((FindProp("BarrelCoral4").Position - lastPosition).WithY(0).Length(), 0, 0.3f);
     }
 
     /// <summary>After a push, a ball rolls slowly for a long time.</summary>
@@ -694,7 +747,8 @@ public sealed class StagePropTests : IDisposable
         void DragOnto(string name, string onto, float height = 1.05f)
         {
             _play.Hand.Press(Play.PointOf(FindProp(name).Object));
-            for (int i = 0; i < 60; i++) _play.Hand.Move(OnScreen(FindProp(onto).Position + Up(height)));         // the position on the screen changes if the camera moves during the drag
+            // The position on the screen changes if the camera moves during the drag.
+            for (int i = 0; i < 60; i++) _play.Hand.Move(OnScreen(FindProp(onto).Position + Up(height)));
             _play.Hand.Lift();
             _play.StepFor(2);
         }
@@ -706,7 +760,10 @@ public sealed class StagePropTests : IDisposable
         _play.Travel("Beach");
         var skittles = Array.ConvertAll((string[])["Skittle1", "Skittle2", "Skittle3", "SkittleTeal1", "SkittleTeal2", "SkittleTeal3"], FindProp);
         var before = Array.ConvertAll(skittles, static skittle => skittle.Position);
-        _play.LeadCharacter(() => before[0], until: () => skittles.Zip(before).Any(static pair => Vector3.Distance(pair.First.Position, pair.Second) > 0.1f));
+        _play.LeadCharacter(() => before[0], until: HasAnyMoved);
+
+        bool HasAnyMoved() =>
+            skittles.Zip(before).Any(static pair => Vector3.Distance(pair.First.Position, pair.Second) > 0.1f);
     }
 
     // ---- Props stay where the player has put them ----
@@ -775,7 +832,8 @@ public sealed class StagePropTests : IDisposable
         Tansy.Object.Get<Navigator>()!.Warp(pin.Position + new Vector3(1.5f, 0, -2));
         _play.StepFor(2);
         var grip = OnScreen(pin.Position + Up(0.31f));
-        _play.Hand.Drag(grip, grip + OnScreen(pin.Position + new Vector3(x, 0, z)) - OnScreen(pin.Position), frames: 20);
+        var end = grip + OnScreen(pin.Position + new Vector3(x, 0, z)) - OnScreen(pin.Position);
+        _play.Hand.Drag(grip, end, frames: 20);
         _play.Hand.Lift();
         _play.StepFor(1);
         var position = pin.Position;
@@ -825,6 +883,9 @@ public sealed class StagePropTests : IDisposable
         }
     }
 
-    private static void AssertAt(Vector3 expected, string name) =>
-        Assert.True(Vector3.Distance(expected, FindProp(name).Position) < 0.1f, $"{name} is at {FindProp(name).Position} instead of {expected}");
+    private static void AssertAt(Vector3 expected, string name)
+    {
+        var actual = FindProp(name).Position;
+        Assert.True(Vector3.Distance(expected, actual) < 0.1f, $"{name} is at {actual} instead of {expected}");
+    }
 }

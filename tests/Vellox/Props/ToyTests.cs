@@ -9,7 +9,8 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "3")]
 public sealed class ToyTests : IDisposable
 {
-    private const float MaxShare = 0.35f;                   // of a toy that may not answer, or that may answer beside itself
+    /// <summary>The share of a toy that may not answer, or that may answer beside itself.</summary>
+    private const float MaxShare = 0.35f;
 
     /// <summary>Small animals that are hard to hit, because they move about.</summary>
     /// <remarks>They also answer taps on the air or water in which they do so.</remarks>
@@ -67,7 +68,8 @@ public sealed class ToyTests : IDisposable
         var failures = new SortedSet<string>();
         foreach (var prop in Objects.FindActive<Prop>())
         {
-            if (prop is ApproachOnTouch or PlayerCharacterTouch || prop.Object.GetAll<Collider>() is not [_, ..] colliders) continue;
+            if (prop is ApproachOnTouch or PlayerCharacterTouch) continue;
+            if (prop.Object.GetAll<Collider>() is not [_, ..] colliders) continue;
             var picture = new Picture(prop.Object, Camera.Main!.Transform);
             if (picture.Count == 0) continue;
             var (missed, beside) = picture.Compare(colliders);
@@ -95,13 +97,18 @@ public sealed class ToyTests : IDisposable
             {
                 if (part.DrawnMesh is not { } mesh) continue;
                 var points = mesh.Vertices.Select(point => Project(part.Transform.ToWorld(point))).ToArray();
-                foreach (int[] corners in mesh.Triangles.Chunk(3)) Fill(points[corners[0]], points[corners[1]], points[corners[2]]);
+                foreach (int[] corners in mesh.Triangles.Chunk(3))
+                    Fill(points[corners[0]], points[corners[1]], points[corners[2]]);
             }
         }
 
         public int Count => _squares.Count;
 
-        private Vector2 Project(Vector3 point) => new(Vector3.Dot(point - _origin, _right) / Step, Vector3.Dot(point - _origin, _up) / Step);
+        private Vector2 Project(Vector3 point)
+        {
+            var offset = point - _origin;
+            return new(Vector3.Dot(offset, _right) / Step, Vector3.Dot(offset, _up) / Step);
+        }
 
         private void Fill(Vector2 a, Vector2 b, Vector2 c)
         {
@@ -112,10 +119,14 @@ public sealed class ToyTests : IDisposable
                 for (int y = (int)MathF.Ceiling(min.Y); y <= max.Y; y++)
                 {
                     var point = new Vector2(x, y);
-                    if (Cross(a, b, point) * area >= 0 && Cross(b, c, point) * area >= 0 && Cross(c, a, point) * area >= 0) _squares.Add((x, y));
+                    bool isInside = Cross(a, b, point) * area >= 0
+                        && Cross(b, c, point) * area >= 0
+                        && Cross(c, a, point) * area >= 0;
+                    if (isInside) _squares.Add((x, y));
                 }
 
-            static float Cross(Vector2 a, Vector2 b, Vector2 c) => (b.X - a.X) * (c.Y - a.Y) - (b.Y - a.Y) * (c.X - a.X);
+            static float Cross(Vector2 a, Vector2 b, Vector2 c) =>
+                (b.X - a.X) * (c.Y - a.Y) - (b.Y - a.Y) * (c.X - a.X);
         }
 
         /// <summary>

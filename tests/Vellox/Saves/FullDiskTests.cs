@@ -34,7 +34,9 @@ public sealed class FullDiskTests
         Assert.Null(Objects.FindFirst<DialogPanel>());
     }
 
-    private static string Message => string.Join('\n', Objects.FindFirst<DialogPanel>()!.Object.AllInChildren<Text>().Select(static text => text.Value));
+    private static string Message => string.Join('\n',
+        Objects.FindFirst<DialogPanel>()!.Object.AllInChildren<Text>().Select(static text => text.Value));
 
-    private static void FillDisk() => Scribe.Write(Path.Combine(App.PersistentFolder, "Toys"), [1], static (_, _) => throw new IOException("disk full", 28));
+    private static void FillDisk() => Scribe.Write(
+        Path.Combine(App.PersistentFolder, "Toys"), [1], static (_, _) => throw new IOException("disk full", 28));
 }

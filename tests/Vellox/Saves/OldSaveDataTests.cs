@@ -31,28 +31,48 @@ public sealed class OldSaveDataTests : IDisposable
 
     public void Dispose() => _play.Dispose();
 
-    private static string ItemsInTrays => string.Join("\n", ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).Select(static tray =>
-        $"{tray} {string.Join(" ", CoreServices.Get<IInventoryService>()!.GetCollection(tray)!.Where(static item => !WasAddedLater(item.ID!)).Select(static item => $"{item.ID}:{item.Quantity}").Order())}"));
+    private static string ItemsInTrays
+    {
+        get
+        {
+            string[] trays = ["Character", "Furniture", "Decoration", "Texture", "Move"];
+            return string.Join("\n", trays.Select(static tray => $"{tray} {GetItems(tray)}"));
+        }
+    }
+
+    private static string GetItems(string tray)
+    {
+        var items = CoreServices.Get<IInventoryService>()!.GetCollection(tray)!;
+        var savedItems = items.Where(static item => !WasAddedLater(item.ID!));
+        return string.Join(" ", savedItems.Select(static item => $"{item.ID}:{item.Quantity}").Order());
+    }
 
     /// <summary>
     /// True for an item that each player has from the start, but that did not exist yet when the game was saved.
     /// </summary>
-    private static bool WasAddedLater(string id) =>
-        !ExpectedItems.Contains($" {id}:", StringComparison.Ordinal)
-        && CoreServices.Get<IInventoryService>()!.GetDefinition(id) is VelloxItemDefinition<OrderedItem> { UnlockOrder: 0 };
+    private static bool WasAddedLater(string id)
+    {
+        if (ExpectedItems.Contains($" {id}:", StringComparison.Ordinal)) return false;
+        var definition = CoreServices.Get<IInventoryService>()!.GetDefinition(id);
+        return definition is VelloxItemDefinition<OrderedItem> { UnlockOrder: 0 };
+    }
 
     [Fact]
     public void Save_data_of_an_earlier_version_is_loaded_completely()
     {
         _play.Start();
         ExpectCompleteGame();
-        foreach (var location in (string[])["Beach", "Garden", "NimbrelHeights", "SaltmereBay"]) _play.Travel(location);    // unreadable save data logs an error, which fails the test
+        // Unreadable save data logs an error, which fails the test.
+        foreach (var location in (string[])["Beach", "Garden", "NimbrelHeights", "SaltmereBay"]) _play.Travel(location);
     }
 
     private void ExpectCompleteGame()
     {
         Assert.Equal(ExpectedItems, ItemsInTrays);
-        Assert.Equal((1, 10), (CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!.Value, Enumerable.Range(1, 20).Count(static gift => Preferences.Has($"Reward.ShimmerReward{gift}.IsClaimed"))));
+        int points = CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!.Value;
+        int claimedGifts = Enumerable.Range(1, 20).Count(static gift =>
+            Preferences.Has($"Reward.ShimmerReward{gift}.IsClaimed"));
+        Assert.Equal((1, 10), (points, claimedGifts));
         _play.EnterDirectly("CrystalLumenhall");
         _play.StepFor(2);                                   // until the characters are seated
         Assert.Equal("""
@@ -62,7 +82,13 @@ public sealed class OldSaveDataTests : IDisposable
             Furniture_FloorLamp_02 1.9 5.4
             Furniture_Plant_01 5.3 5.3
             Furniture_Sofa_01 0.0 2.5
-            """, string.Join("\n", Objects.FindActive<EditModeProp>().Select(static prop => $"{prop.Id} {prop.Transform.Position.X:0.0} {prop.Transform.Position.Z:0.0}").Order()));
+            """, string.Join("\n", Objects.FindActive<EditModeProp>().Select(Describe).Order()));
+
+        static string Describe(EditModeProp prop)
+        {
+            var position = prop.Transform.Position;
+            return $"{prop.Id} {position.X:0.0} {position.Z:0.0}";
+        }
     }
 
     [Fact]
@@ -78,7 +104,9 @@ public sealed class OldSaveDataTests : IDisposable
         _play.StepFor(5);
         Assert.Equal((ExpectedItems, false), (ItemsInTrays, CharacterUtilities.IsControlsLocked));
 
-        Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);              // as if the player had opened a gift; it counts as the first one, because the preferences with the earlier gifts are lost
+        // As if the player had opened a gift. It counts as the first one, because the preferences with the earlier
+        // gifts are lost.
+        Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);
         _play.Restart();
         Assert.True(new FtuxService() is { IsAdventureFtuxCompleted: true, IsDollhouseFtuxCompleted: true });
 

@@ -17,7 +17,9 @@ public sealed class RestingPropsTests
             play.StartIn("Beach");
             play.StepFor(8);
             play.Restart();
-            return ObjectProxyData.GetFiles().ToDictionary(static file => file, static file => Convert.ToHexString(File.ReadAllBytes(file)));
+            return ObjectProxyData.GetFiles().ToDictionary(
+                static file => file,
+                static file => Convert.ToHexString(File.ReadAllBytes(file)));
         }
     }
 }

@@ -34,13 +34,16 @@ public sealed class CritterRescueTests : IDisposable
     private static FollowPath Trail => Rescue.FollowPath!;
     private static Vector3 GullPosition => Rescue.NPC!.Transform.Position;
     private static CameraService Cameras => (CameraService)CoreServices.Get<ICameraService>()!;
-    private static bool IsZoneCameraActive => Cameras.CameraZones!.Any(static zone => ReferenceEquals(zone.VirtualCamera, Cameras.GetActiveVirtualCamera()));
+    private static bool IsZoneCameraActive => Cameras.CameraZones!.Any(static zone =>
+        ReferenceEquals(zone.VirtualCamera, Cameras.GetActiveVirtualCamera()));
     private static ICharacterNavigator ActiveNavigator => Character!.GetCachedComponent<ICharacterNavigator>()!;
     private static float DistanceToGull => Vector3.Distance(GullPosition, Character!.SceneObject!.Transform.Position);
-    private static int SkillShimmer => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
+    private static int SkillShimmer =>
+        CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
     private static bool IsGuideWaiting => Objects.Find("Exclamation") is not null;
     private static Vector3? HaystackPosition => Objects.FindFirst<HaystackCheckpoint>()?.Transform.Position;
-    private static bool IsReturnMarkerVisible => Objects.FindActive<MarkerTarget>().Any(static marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, GullPosition) < 0.1f);
+    private static bool IsReturnMarkerVisible => Objects.FindActive<MarkerTarget>().Any(static marker =>
+        marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, GullPosition) < 0.1f);
 
     private void Choose(string characterId)
     {
@@ -48,7 +51,9 @@ public sealed class CritterRescueTests : IDisposable
         _play.StepUntil(() => Character?.ID == characterId);
     }
 
-    private void AwaitGull() => _play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
+    private void AwaitGull() => _play.StepUntil(
+        static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true },
+        seconds: 15);
 
     /// <summary>
     /// Returns the marker above the gull, which shows Garrow's face. The position of the gull changes with each visit,
@@ -86,7 +91,8 @@ public sealed class CritterRescueTests : IDisposable
 
     private void FollowGull(Func<bool> until)
     {
-        const float MaxTurn = 30;                           // degrees in one frame; the gull must not turn around from one frame to the next
+        // Degrees in one frame; the gull must not turn around from one frame to the next.
+        const float MaxTurn = 30;
         var forward = Rescue.NPC!.Transform.Forward;
         _play.StepUntil(() =>
         {
@@ -102,8 +108,12 @@ public sealed class CritterRescueTests : IDisposable
     /// shows the way to the target. Several directions are tried, because the target's surroundings depend on the path
     /// that the gull has taken.
     /// </summary>
-    private static Vector3 FarFrom(Vector3 target) =>
-        Enumerable.Range(0, 16).Select(i => target + Vector3.Transform(Vector3.UnitZ * 9, Maths.Rotation(i * 22.5f, Vector3.UnitY))).First(static position => Navigation.Nearest(position, 0.5f, Navigation.AllAreas, out _));
+    private static Vector3 FarFrom(Vector3 target)
+    {
+        var rotations = Enumerable.Range(0, 16).Select(static i => Maths.Rotation(i * 22.5f, Vector3.UnitY));
+        var positions = rotations.Select(rotation => target + Vector3.Transform(Vector3.UnitZ * 9, rotation));
+        return positions.First(static position => Navigation.Nearest(position, 0.5f, Navigation.AllAreas, out _));
+    }
 
     /// <summary>Moves the character beside the haystack, which is in full view from there.</summary>
     /// <remarks>This works for each path that the gull can take.</remarks>
@@ -135,7 +145,9 @@ public sealed class CritterRescueTests : IDisposable
         Assert.True(Rescue.CanCritterMove);                 // the character has not reached the haystack yet
         RescueCritter();
         _play.StepUntil(() => SkillShimmer == 20, seconds: 1);
-        _play.StepUntil(static () => IsZoneCameraActive && Cameras.CameraZones!.All(static zone => zone.CanGrabCamera), seconds: 1);
+        _play.StepUntil(
+            static () => IsZoneCameraActive && Cameras.CameraZones!.All(static zone => zone.CanGrabCamera),
+            seconds: 1);
         Assert.False(Rescue.NPC!.ActiveInHierarchy);        // the mission is on cooldown
         _play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_TROTLINGSKILL_GARROW_RESCUED" });
     }
@@ -152,7 +164,8 @@ public sealed class CritterRescueTests : IDisposable
         {
             var camera = Camera.Main!;
             var gull = camera.WorldToViewport(GullPosition + new Vector3(0, 0.4f, 0));
-            Assert.True(gull is { X: > 0.1f and < 0.9f, Y: > 0.05f and < 0.8f }, $"gull at {gull:0.00}");       // the controls begin at 0.85
+            // The controls begin at 0.85.
+            Assert.True(gull is { X: > 0.1f and < 0.9f, Y: > 0.05f and < 0.8f }, $"gull at {gull:0.00}");
             var garrow = camera.WorldToViewport(Character!.SceneObject!.Transform.Position + new Vector3(0, 0.7f, 0));
             Assert.True(garrow is { X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"Garrow at {garrow:0.00}");
             return !Rescue.CanCritterMove;
@@ -170,7 +183,9 @@ public sealed class CritterRescueTests : IDisposable
         {
             if (!voiceover.IsPlaying || voiceover.Resource.ResourceName != "VO_TROTLINGSKILL_GARROW_HAYFIND") return;
             var marker = Objects.FindFirst<HaystackCheckpoint>()!.Object.InChildren<MarkerTarget>()!.OffMarker!;
-            visibleObjects.Add(Camera.Main!.WorldToViewport(HaystackPosition!.Value) is { X: > 0.05f and < 0.95f, Y: > 0.05f and < 0.95f } ? "hay" : marker.MarkerActive ? GetIconName(marker) : "nothing");
+            var hay = Camera.Main!.WorldToViewport(HaystackPosition!.Value);
+            bool isHayVisible = hay is { X: > 0.05f and < 0.95f, Y: > 0.05f and < 0.95f };
+            visibleObjects.Add(isHayVisible ? "hay" : marker.MarkerActive ? GetIconName(marker) : "nothing");
         };
         FollowGull(() => keepsFollowing ? !Rescue.CanCritterMove : HaystackPosition is not null);
         if (!keepsFollowing)
@@ -202,7 +217,11 @@ public sealed class CritterRescueTests : IDisposable
         Assert.DoesNotContain("VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER", voiceovers);
     }
 
-    private static string GetIconName(Marker marker) => marker.InstantiatedVisual!.Transform.FindBelow("Icon")!.Object.Need<Renderer>().Material!.Get<Texture>(Material.PropertyId("_MainTex"))!.Name;
+    private static string GetIconName(Marker marker)
+    {
+        var icon = marker.InstantiatedVisual!.Transform.FindBelow("Icon")!.Object.Need<Renderer>();
+        return icon.Material!.Get<Texture>(Material.PropertyId("_MainTex"))!.Name;
+    }
 
     [Fact]
     public void Idle_character_triggers_three_reminders_at_increasing_intervals()
@@ -210,7 +229,8 @@ public sealed class CritterRescueTests : IDisposable
         Choose("Garrow");
         GoToStart();
         AwaitTrail();
-        _play.StepUntil(static () => IsGuideWaiting, seconds: 5);        // the gull waits for the character, on some paths earlier than on others
+        // The gull waits for the character, on some paths earlier than on others.
+        _play.StepUntil(static () => IsGuideWaiting, seconds: 5);
         double startTime = Clock.Time;
         var reminderTimes = new List<double>();
         VoiceoverManager.VoiceoverStarted += voiceover =>
@@ -267,7 +287,11 @@ public sealed class CritterRescueTests : IDisposable
 
         void FollowTouch(Func<bool> until)
         {
-            _play.LeadCharacter(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true } ? GullPosition : null, until: static () => Rescue.IsActive);
+            _play.LeadCharacter(
+                static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }
+                    ? GullPosition
+                    : null,
+                until: static () => Rescue.IsActive);
             AwaitTrail();
             _play.LeadCharacter(static () => GullPosition, until);
         }
@@ -283,7 +307,8 @@ public sealed class CritterRescueTests : IDisposable
         StopBesideHaystack();
         var face = Rescue.StuckCritter!.Transform.Position + new Vector3(0, 0.4f, 0);
         var flower = Objects.Copy(Resources.Load<SceneObject>("Props/Answer")!);
-        flower.Transform.Position = face + (Camera.Main!.Transform.Position - face).Normalized() * 1.5f - new Vector3(0, 0.4f, 0);
+        var toCamera = (Camera.Main!.Transform.Position - face).Normalized();
+        flower.Transform.Position = face + toCamera * 1.5f - new Vector3(0, 0.4f, 0);
         flower.SetActive(true);
         _play.Step(2);
         _play.Hand.Tap(Camera.Main.WorldToScreen(face).XY());
@@ -294,7 +319,10 @@ public sealed class CritterRescueTests : IDisposable
     public void Haystack_has_a_marker_only_while_another_object_hides_it()
     {
         int playCount = 0;
-        VoiceoverManager.VoiceoverStarted += voiceover => playCount += voiceover is { IsPlaying: true, Resource.ResourceName: "VO_TROTLINGSKILL_GARROW_HAYFIND" } ? 1 : 0;
+        VoiceoverManager.VoiceoverStarted += voiceover =>
+        {
+            if (voiceover is { IsPlaying: true, Resource.ResourceName: "VO_TROTLINGSKILL_GARROW_HAYFIND" }) playCount++;
+        };
         Choose("Garrow");
         GoToStart();
         AwaitTrail();
@@ -325,7 +353,8 @@ public sealed class CritterRescueTests : IDisposable
         var (hay, right) = (HaystackPosition!.Value, Vector3.UnitX);
         foreach (var side in (Vector3[])[new(0.9f, 0, 0), new(-0.9f, 0, 0), new(0, 0, 0.9f), new(0, 0, -0.9f)])
         {
-            var fence = Objects.New("Fence");               // the fences surround the position where Garrow would normally stand after the rescue
+            // The fences surround the position where Garrow would normally stand after the rescue.
+            var fence = Objects.New("Fence");
             fence.Transform.Position = hay + new Vector3(1.7f, 0, -0.55f) + side;
             fence.Add<NavigationObstacle>().Size = side.X != 0 ? new(0.2f, 1, 2) : new(2, 1, 0.2f);
         }
@@ -410,8 +439,14 @@ public sealed class CritterRescueTests : IDisposable
         _play.Hand.Tap(Camera.Main!.WorldToScreen(GullPosition + new Vector3(0, 0.4f, 0)).XY());
         _play.StepFor(1);
         Assert.True(tray.IsExpanded);                       // the tap that opened the tray does not close it
-        VoiceoverManager.VoiceoverStarted += static voiceover => Assert.NotEqual("VO_FRIEND_GARROW", voiceover.Resource.ResourceName);        // Garrow does not introduce himself
-        _play.Hand.Tap(Play.PointOf(isChosenInTray ? Objects.Find("Garrow")! : Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object));      // as in the voiceover "Tap his face!"
+        // Garrow does not introduce himself.
+        VoiceoverManager.VoiceoverStarted += static voiceover =>
+            Assert.NotEqual("VO_FRIEND_GARROW", voiceover.Resource.ResourceName);
+        // As in the voiceover "Tap his face!"
+        var face = isChosenInTray
+            ? Objects.Find("Garrow")!
+            : Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object;
+        _play.Hand.Tap(Play.PointOf(face));
         _play.StepUntil(static () => Rescue.IsActive, seconds: 2);
         AwaitTrail();
         FollowGull(() => Vector3.Distance(start, GullPosition) > 6);

@@ -47,12 +47,23 @@ public sealed class FollowPathTests : IDisposable
         _play.StepUntil(() => isLoaded);
     }
 
-    private PathCheckpoint? GetCheckpoint(int i) => Objects.FindActive<PathCheckpoint>().FirstOrDefault(checkpoint => checkpoint.Transform.Position == _trail.GetCheckpointPosition(i));
+    private PathCheckpoint? GetCheckpoint(int i) => Objects.FindActive<PathCheckpoint>().FirstOrDefault(checkpoint =>
+        checkpoint.Transform.Position == _trail.GetCheckpointPosition(i));
 
     /// <summary>
     /// Returns one symbol for each checkpoint: '.' if it is hidden, '+' if it is visible, and 'x' if it is complete.
     /// </summary>
-    private string DescribeCheckpoints() => string.Concat(Enumerable.Range(0, _trail.LastActiveCheckpointIndex + 1).Select(i => GetCheckpoint(i) is not { } checkpoint ? '.' : checkpoint.Get<Collider>()!.Enabled ? '+' : 'x'));
+    private string DescribeCheckpoints()
+    {
+        var indices = Enumerable.Range(0, _trail.LastActiveCheckpointIndex + 1);
+        return string.Concat(indices.Select(i => Describe(GetCheckpoint(i))));
+
+        static char Describe(PathCheckpoint? checkpoint)
+        {
+            if (checkpoint is null) return '.';
+            return checkpoint.Get<Collider>()!.Enabled ? '+' : 'x';
+        }
+    }
 
     [Theory]
     [InlineData(5, 3, false, "", "+++++.....")]
@@ -65,7 +76,8 @@ public sealed class FollowPathTests : IDisposable
     [InlineData(20, 3, true, "0", "x+++++++++")]
     [InlineData(5, 3, true, "3", "xxxx+++++.")]
     [InlineData(5, 3, true, "35", "xxxxxx++++")]
-    public void Checkpoints_appear_ahead_of_the_character(int visible, int minimum, bool hasGoal, string touches, string expected)
+    public void Checkpoints_appear_ahead_of_the_character(
+        int visible, int minimum, bool hasGoal, string touches, string expected)
     {
         Write("""{"_splinePathAssets": ["Trails/Near"]}""", visible, minimum);
         Load();
@@ -124,7 +136,8 @@ public sealed class FollowPathTests : IDisposable
         Write("""{"_splinePathAssets": ["Trails/Near"]}""", visible, minimum: 1);
         Load();
         _trail.StartPath();
-        Assert.Equal(9, _trail.SqrMagnitudeToClosestShowingCheckpoint(_trail.GetCheckpointPosition(0) - new Vector3(3, 0, 0)), 3);
+        var position = _trail.GetCheckpointPosition(0) - new Vector3(3, 0, 0);
+        Assert.Equal(9, _trail.SqrMagnitudeToClosestShowingCheckpoint(position), 3);
     }
 
     /// <summary>A character consists of several parts, which may touch the goal in the same frame.</summary>

@@ -19,7 +19,8 @@ namespace Kestry.Vellox.Tests;
 public sealed class HoofprintTests : IDisposable
 {
     private readonly Play _play = new Play().ExpectErrors();
-    private TansySkillActivityManager? _firstVisitSkill;    // replaces the mission of the stage in tests of the first visit
+    // Replaces the mission of the stage in tests of the first visit.
+    private TansySkillActivityManager? _firstVisitSkill;
 
     public HoofprintTests() => _play.StartIn("SaltmereBay");
 
@@ -32,14 +33,17 @@ public sealed class HoofprintTests : IDisposable
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static Vector3 CharacterPosition => Character!.SceneObject!.Transform.Position;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
-    private TansySkillActivityManager Skill => _firstVisitSkill ?? (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
+    private TansySkillActivityManager Skill => _firstVisitSkill
+        ?? (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
     private FollowPath Trail => Skill.FollowPath!;
     private Vector3 StartPosition => Skill.CurrentStartPoint!.Spot!.Transform.Position;
-    private static int SkillShimmer => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
+    private static int SkillShimmer =>
+        CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
     private static int EarnedShimmer => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
     private static Vector3? ReturnMarkerPosition => Objects.Find("WayBack(Clone)")?.Transform.Position;
     private static bool IsGiftShown => Objects.FindFirst<ShimmerPayoffController>() is not null;
-    private static string CurrentVoiceover => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: var voiceover } ? voiceover : "";
+    private static string CurrentVoiceover =>
+        AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: var voiceover } ? voiceover : "";
     private static bool IsRepairAnimationPlaying => Objects.FindFirst<TansySkillPayoffVisuals>() is not null;
 
     private void Choose(string characterId)
@@ -59,8 +63,12 @@ public sealed class HoofprintTests : IDisposable
     /// some time. The position is behind the hoofprint as seen from the camera: otherwise, the trail would still be on
     /// the screen.
     /// </summary>
-    private static Vector3 FarFrom(Vector3 position) =>
-        Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).Where(spot => spot.Z > position.Z).MinBy(spot => Math.Abs(Vector3.Distance(spot, position) - 14));
+    private static Vector3 FarFrom(Vector3 position)
+    {
+        var spots = Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position);
+        var spotsBehind = spots.Where(spot => spot.Z > position.Z);
+        return spotsBehind.MinBy(spot => Math.Abs(Vector3.Distance(spot, position) - 14));
+    }
 
     private void GoToStart()
     {
@@ -132,12 +140,20 @@ public sealed class HoofprintTests : IDisposable
         // The owner looks at something else every 2.2 seconds. An idle animation may turn its head away in the
         // meantime.
         foreach (var target in (Transform[])[vase, Camera.Main!.Transform, vase])
-            _play.StepUntil(() => Maths.Angle(npc.FindBelow("head")!.Forward.WithY(0), (target.Position - npc.Position).WithY(0)) < 20, seconds: 12);
+            _play.StepUntil(() => IsLookingAt(target), seconds: 12);
 
         FollowTrail();
-        _play.StepUntil(static () => Objects.Find("Owner")!.Transform.Children.Any(static owner => owner.Object.ActiveInHierarchy), seconds: 3);
+        _play.StepUntil(
+            static () => Objects.Find("Owner")!.Transform.Children.Any(static owner => owner.Object.ActiveInHierarchy),
+            seconds: 3);
         _play.Step(2);
         Assert.Equal(smile, Objects.Find("Owner")!.Transform.FindBelow("mouth")!.LocalPosition.Y, 0.01f);
+
+        bool IsLookingAt(Transform target)
+        {
+            var toTarget = (target.Position - npc.Position).WithY(0);
+            return Maths.Angle(npc.FindBelow("head")!.Forward.WithY(0), toTarget) < 20;
+        }
     }
 
     [Fact]
@@ -152,7 +168,8 @@ public sealed class HoofprintTests : IDisposable
         var offset = CharacterPosition - vase;
         Assert.True(Math.Abs(offset.X) is > 0.6f and < 1.4f && Math.Abs(offset.Z) < 0.6f, $"Tansy is at {offset:0.0} from the vase");
         _play.StepUntil(() => IsRepairAnimationPlaying, seconds: 1);
-        Assert.InRange(Maths.Angle(Character!.SceneObject!.Transform.Forward, (Camera.Main!.Transform.Position - CharacterPosition).WithY(0)), 0, 30);
+        var toCamera = (Camera.Main!.Transform.Position - CharacterPosition).WithY(0);
+        Assert.InRange(Maths.Angle(Character!.SceneObject!.Transform.Forward, toCamera), 0, 30);
     }
 
     /// <summary>If she had to come closer, she would hide the vase from there.</summary>
@@ -162,7 +179,8 @@ public sealed class HoofprintTests : IDisposable
         Choose("Tansy");
         Begin();
         FollowPrints();
-        _play.Hand.Tap(Camera.Main!.WorldToScreen(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex - 1)).XY());
+        var lastPrint = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex - 1);
+        _play.Hand.Tap(Camera.Main!.WorldToScreen(lastPrint).XY());
         _play.StepUntil(() => IsRepairAnimationPlaying, seconds: 5);
     }
 
@@ -192,26 +210,35 @@ public sealed class HoofprintTests : IDisposable
         _play.StepFor(1);
         Choose("Tansy");
         FollowTouchAlongTrail();
-        _play.StepUntil(static () => IsGiftShown, seconds: 20);        // one trail earns enough shimmer for the first gift, which opens by itself
+        // One trail earns enough shimmer for the first gift, which opens by itself.
+        _play.StepUntil(static () => IsGiftShown, seconds: 20);
         _play.StepUntil(static () => !IsGiftShown, seconds: 30);
 
         _play.Travel("Beach");
         _play.Travel("SaltmereBay");
         FollowTouchToStart(until: () => Skill.IsActive);
         _play.StepUntil(() => Trail.IsActive, seconds: 8);
-        var prints = Enumerable.Range(0, Trail.LastActiveCheckpointIndex + 1).Select(Trail.GetCheckpointPosition).ToArray();
+        var indices = Enumerable.Range(0, Trail.LastActiveCheckpointIndex + 1);
+        var prints = indices.Select(Trail.GetCheckpointPosition).ToArray();
         // The path to a spot on the other side of the town could follow the trail.
-        var away = Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).Where(spot => Vector3.Distance(spot, StartPosition) < 16).MaxBy(spot => prints.Min(print => Vector3.Distance(spot, print)));
+        var spots = Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position);
+        var away = spots.Where(spot => Vector3.Distance(spot, StartPosition) < 16)
+            .MaxBy(spot => prints.Min(print => Vector3.Distance(spot, print)));
         _play.LeadCharacter(() => away, until: static () => ReturnMarkerPosition is not null);
         _play.LeadCharacter(static () => ReturnMarkerPosition, until: static () => ReturnMarkerPosition is null);
         Assert.True(Trail.IsActive);
         FollowTouchAlongTrail();
 
-        void FollowTouchToStart(Func<bool> until) => _play.LeadCharacter(() => Skill.CurrentStartPoint is null ? null : StartPosition, until);
+        void FollowTouchToStart(Func<bool> until) =>
+            _play.LeadCharacter(() => Skill.CurrentStartPoint is null ? null : StartPosition, until);
 
         void FollowTouchAlongTrail()
         {
-            _play.LeadCharacter(() => Trail.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => IsRepairAnimationPlaying);
+            _play.LeadCharacter(
+                () => Trail.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next
+                    ? next.Transform.Position
+                    : null,
+                until: static () => IsRepairAnimationPlaying);
             _play.StepUntil(() => !Skill.IsActive);
         }
     }
@@ -235,15 +262,20 @@ public sealed class HoofprintTests : IDisposable
         var spot = Skill.CurrentStartPoint!.Spot!;
         spot.Hide();
         GoTo(StartPosition + new Vector3(0, 0, -1.2f));
-        var direction = Enumerable.Range(0, 12).Select(static i => Vector3.Transform(Vector3.UnitZ, Maths.Rotation(i * 30, Vector3.UnitY)))
-            .First(direction => Navigation.Nearest(StartPosition + direction * 2.35f, 0.1f, Navigation.AllAreas, out _) && Navigation.Nearest(StartPosition + direction * 4, 0.1f, Navigation.AllAreas, out _));
-        GoTo(StartPosition + direction * 2.35f);            // too far away to start the mission, but still inside the hotspot
+        var directions = Enumerable.Range(0, 12)
+            .Select(static i => Vector3.Transform(Vector3.UnitZ, Maths.Rotation(i * 30, Vector3.UnitY)));
+        var direction = directions.First(candidate => IsGround(candidate * 2.35f) && IsGround(candidate * 4));
+        // Too far away to start the mission, but still inside the hotspot.
+        GoTo(StartPosition + direction * 2.35f);
         var agent = Character!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
         agent.Destination = StartPosition + direction * 4;
         _play.Step();
         spot.Show();
         _play.Step();
         Assert.True(agent.HasPath);
+
+        bool IsGround(Vector3 offset) =>
+            Navigation.Nearest(StartPosition + offset, 0.1f, Navigation.AllAreas, out _);
     }
 
     [Fact]
@@ -254,7 +286,8 @@ public sealed class HoofprintTests : IDisposable
         var (start, first) = (StartPosition, Trail.GetCheckpointPosition(0));
         GoTo(FarFrom(first));
         _play.StepFor(3);
-        Assert.Contains(Objects.FindActive<MarkerTarget>(), marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, first) < 0.1f);
+        Assert.Contains(Objects.FindActive<MarkerTarget>(), marker =>
+            marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, first) < 0.1f);
         GoTo(first);
         _play.StepFor(12, 0.1f);
         Assert.True(Trail.IsActive);
@@ -282,14 +315,20 @@ public sealed class HoofprintTests : IDisposable
         _play.StepFor(12, 0.1f);
         FlowManager.Instance.TriggerAction("CLOSE");
         _play.AwaitView("SaltmereBay_Stage");
-        Assert.True(Objects.FindActive<TansySkillOffScreenMarkerVisuals>().Single().Transform.Find("Button")!.Object.Need<Renderer>().Enabled);
+        Assert.True(FindReturnMarkerFace().Enabled);
         Assert.InRange(CountBlinks(6), 15, 60);
+    }
+
+    private static Renderer FindReturnMarkerFace()
+    {
+        var marker = Objects.FindActive<TansySkillOffScreenMarkerVisuals>().Single();
+        return marker.Transform.Find("Button")!.Object.Need<Renderer>();
     }
 
     /// <summary>Counts how often the return marker appears or disappears.</summary>
     private int CountBlinks(float seconds)
     {
-        var face = Objects.FindActive<TansySkillOffScreenMarkerVisuals>().Single().Transform.Find("Button")!.Object.Need<Renderer>();
+        var face = FindReturnMarkerFace();
         int blinks = 0;
         for (bool was = face.Enabled; seconds > 0; seconds -= 1 / 60f)
         {
@@ -321,7 +360,8 @@ public sealed class HoofprintTests : IDisposable
 
         void Change(string characterId)
         {
-            CoreServices.Get<ICharactersService>()!.ActiveCharacter = CoreServices.Get<ICharactersService>()!.GetCharacter(characterId) ?? Load(characterId);
+            var characters = CoreServices.Get<ICharactersService>()!;
+            characters.ActiveCharacter = characters.GetCharacter(characterId) ?? Load(characterId);
             _play.Step(6);
         }
 
@@ -380,7 +420,8 @@ public sealed class HoofprintTests : IDisposable
         _play.TapOnMap("Beach");
         _play.Arrive("Beach");
         Assert.Equal(20, SkillShimmer);
-        Assert.InRange(EarnedShimmer, earned + 19, earned + 20);   // the last point is saved for later if it would earn a gift, because a gift must not cover the map
+        // The last point is saved for later if it would earn a gift, because a gift must not cover the map.
+        Assert.InRange(EarnedShimmer, earned + 19, earned + 20);
         Assert.False(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
     }
 
@@ -416,7 +457,10 @@ public sealed class HoofprintTests : IDisposable
 
         _play.StepFor(1);
         _play.Hand.Press(Camera.Main.WorldToScreen(Trail.GetCheckpointPosition(4)).XY());
-        _play.StepUntil(() => Vector3.Distance(CharacterPosition, Trail.GetCheckpointPosition(4)) > 1.5f && Vector3.Distance(CharacterPosition, print) > 3, seconds: 5);
+        _play.StepUntil(
+            () => Vector3.Distance(CharacterPosition, Trail.GetCheckpointPosition(4)) > 1.5f
+                && Vector3.Distance(CharacterPosition, print) > 3,
+            seconds: 5);
         _play.Hand.Lift();
     }
 

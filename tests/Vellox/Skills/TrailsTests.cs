@@ -32,7 +32,8 @@ public sealed class TrailsTests
                     FollowPath.PlaceCheckpointsAlongPathSpline(checkpoints, pool, null, spline.Result!, 0.8f, 0);
                     Assert.InRange(checkpoints.Count, 20, 40);
                     walker.Warp(set.StartingIndicator2);
-                    Follow(play, walker, $"{data}, path {++count}", [.. checkpoints.Select(static checkpoint => checkpoint.Transform.Position)]);
+                    var positions = checkpoints.Select(static checkpoint => checkpoint.Transform.Position).ToList();
+                    Follow(play, walker, $"{data}, path {++count}", positions);
                 }
         Assert.Equal(8, count);
     }
@@ -42,7 +43,8 @@ public sealed class TrailsTests
     public void No_print_lies_under_an_object(string stageName)
     {
         using var play = new Play();
-        foreach (var file in Files.Below("Scenery/" + stageName).Where(static file => file.Kind == ".template.json")) Objects.Copy(Resources.Load<SceneObject>(file.Path)!).SetActive(true);
+        var templates = Files.Below("Scenery/" + stageName).Where(static file => file.Kind == ".template.json");
+        foreach (var file in templates) Objects.Copy(Resources.Load<SceneObject>(file.Path)!).SetActive(true);
         var objects = Objects.FindActive<MeshRenderer>();
         foreach (var part in objects) Sightline.Prepare(part);
         var pool = Objects.New("Marks").Add<GameObjectPool>();
@@ -59,13 +61,20 @@ public sealed class TrailsTests
                 var spline = path!.Load<SplineAsset>();
                 play.StepUntil(() => spline.IsDone);
                 List<PathCheckpoint> prints = [];
-                FollowPath.PlaceCheckpointsAlongPathSpline(prints, pool, null, spline.Result!, settings.CheckpointSpacing, settings.SideStepSpacing);
+                FollowPath.PlaceCheckpointsAlongPathSpline(
+                    prints, pool, null, spline.Result!, settings.CheckpointSpacing, settings.SideStepSpacing);
                 foreach (var print in prints.Select(static print => print.Transform.Position))
-                    if (Array.Find(objects, part => Array.TrueForAll(spots, spot => new Sightline(print + spot.WithY(0.4f), print + spot.WithY(0.05f)).IsBlockedBy(part, out _))) is { } cover)
-                        covered.Add($"{spline.Result!.Name} at {print}: {cover.Transform.Parent?.Name}");
+                {
+                    var cover = Array.Find(objects, part => Array.TrueForAll(spots, spot => Covers(part, print, spot)));
+                    if (cover is null) continue;
+                    covered.Add($"{spline.Result!.Name} at {print}: {cover.Transform.Parent?.Name}");
+                }
             }
         }
         Assert.True(covered.Count == 0, string.Join("\n", covered));
+
+        static bool Covers(MeshRenderer part, Vector3 print, Vector3 spot) =>
+            new Sightline(print + spot.WithY(0.4f), print + spot.WithY(0.05f)).IsBlockedBy(part, out _);
     }
 
     /// <summary>
@@ -85,7 +94,8 @@ public sealed class TrailsTests
         {
             Vector3 vase = set!.StartingIndicator1, owner = set.StartingIndicator2;
             character.Warp(owner);
-            Assert.True(character.FindSpaceAt(owner + new Vector3(owner.X > vase.X ? 1.7f : -1.7f, 0, -0.55f), owner, out _), $"{owner}");
+            float side = owner.X > vase.X ? 1.7f : -1.7f;
+            Assert.True(character.FindSpaceAt(owner + new Vector3(side, 0, -0.55f), owner, out _), $"{owner}");
         }
     }
 
@@ -102,7 +112,9 @@ public sealed class TrailsTests
     private static void Follow(Play play, Navigator walker, string name, List<Vector3> checkpoints)
     {
         var position = walker.NextPosition;
-        float time = 0, pathLength = 0, minPathLength = Vector3.Distance(position, checkpoints[0]) + checkpoints.Skip(1).Zip(checkpoints, Vector3.Distance).Sum();
+        float time = 0, pathLength = 0;
+        float minPathLength = Vector3.Distance(position, checkpoints[0])
+            + checkpoints.Skip(1).Zip(checkpoints, Vector3.Distance).Sum();
         for (int next = 0; next < checkpoints.Count; next++)
         {
             walker.Destination = checkpoints[next];

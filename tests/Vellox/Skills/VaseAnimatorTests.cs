@@ -71,7 +71,10 @@ public sealed class VaseAnimatorTests
             float z = 0;
             for (int j = 0; j < 4; j++)
                 if (mesh.BoneWeights[i][j] is > 0 and var weight && (int)mesh.BoneIndices[i][j] is var bone)
-                    z += Vector3.Transform(mesh.Vertices[i], mesh.Bones[bone].InverseBindMatrix * renderer.Bones[bone]!.LocalToWorld).Z * weight;
+                {
+                    var toWorld = mesh.Bones[bone].InverseBindMatrix * renderer.Bones[bone]!.LocalToWorld;
+                    z += Vector3.Transform(mesh.Vertices[i], toWorld).Z * weight;
+                }
             nearest = Math.Min(nearest, z);
         }
         return nearest;

@@ -21,7 +21,8 @@ public sealed class AudioManager3DTests : IDisposable
     public void Dispose() => _play.Dispose();
 
     private static AudioManager3D Manager => AudioManager3D.Instance;
-    private static AudioClip Sound(string name, float seconds) => new(name, new short[(int)(seconds * 48000)], 1, 48000);
+    private static AudioClip Sound(string name, float seconds) =>
+        new(name, new short[(int)(seconds * 48000)], 1, 48000);
     private int ClickSourceCount => _crab.AllInChildren<AudioSource>().Count(source => source.Clip == _click);
     private bool IsHumming => _crab.AllInChildren<AudioSource>().Any(source => source.Clip == _hum && source.IsPlaying);
 

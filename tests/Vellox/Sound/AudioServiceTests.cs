@@ -26,7 +26,8 @@ public sealed class AudioServiceTests
         Assert.False(IsMuffled());
 
         static bool IsMuffled() => AudioManager.Instance.Object.AllInChildren<LowPass>().Any(filter => filter.Enabled);
-        static bool IsAmbiencePlaying() => AudioManager.Instance.LoopingSFXs["AmbienceSFX_SaltmereBay"] is { BeginAudioSource: { IsPlaying: true } } or { LoopAudioSource: { IsPlaying: true } };
+        static bool IsAmbiencePlaying() => AudioManager.Instance.LoopingSFXs["AmbienceSFX_SaltmereBay"]
+            is { BeginAudioSource.IsPlaying: true } or { LoopAudioSource.IsPlaying: true };
         static string MusicClip() => AudioManager.Instance.PlayingMusicClipName;
         static IEnumerable<string> Loops() => AudioManager.Instance.LoopingSFXs.Keys;
     }
@@ -36,9 +37,11 @@ public sealed class AudioServiceTests
     {
         using var play = new Play();
         play.Start();
-        play.StepUntil(static () => AudioManager.Instance is { IsPlayingMusic: true, NarratorAudioSource.IsPlaying: true });
+        play.StepUntil(static () =>
+            AudioManager.Instance is { IsPlayingMusic: true, NarratorAudioSource.IsPlaying: true });
         play.StepFor(0.4f);
-        Assert.All([Sounds.Music, Sounds.Effects], static kind => Assert.InRange(AudioPause.GroupOf(kind).Volume, 0.1f, 0.5f));
+        Assert.All([Sounds.Music, Sounds.Effects], static kind =>
+            Assert.InRange(AudioPause.GroupOf(kind).Volume, 0.1f, 0.5f));
     }
 
     [Fact]

@@ -231,10 +231,12 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Theory, InlineData("de-AT", "de"), InlineData("pt", "pt-BR"), InlineData("la", "en")]
-    public void Voiceovers_use_the_system_language_until_the_player_chooses_another(string systemLanguage, string voiceoverLanguage)
+    public void Voiceovers_use_the_system_language_until_the_player_chooses_another(
+        string systemLanguage, string voiceoverLanguage)
     {
         var paths = new List<string>();
-        VoiceoverManager.VoiceoverStarted += started => paths.Add(((AddressableVoiceover)started.Resource).AudioClipPath);
+        VoiceoverManager.VoiceoverStarted += started =>
+            paths.Add(((AddressableVoiceover)started.Resource).AudioClipPath);
         Phone.Current.LocaleId = systemLanguage;
         _play.Start();
         Expect(3, "VO_WELCOME");
@@ -306,7 +308,9 @@ public sealed class NarrationTests : IDisposable
     {
         _play.StartIn("SaltmereBay", "Tansy");
         Expect(5, "VO_FRIEND_TANSY");
-        MoveTo(Objects.FindActive<ActivityMissionNPCSpot>().First(static spot => spot.Object.ActiveInHierarchy).NpcReference!.Position + new Vector3(0, 0, -4));
+        var questGivers = Objects.FindActive<ActivityMissionNPCSpot>();
+        var questGiver = questGivers.First(static spot => spot.Object.ActiveInHierarchy).NpcReference!;
+        MoveTo(questGiver.Position + new Vector3(0, 0, -4));
         Objects.FindFirst<CharacterSelector>()!.Expand();
         ExpectSilence(15);                                   // no suggestions while the character tray is open
         _play.Hand.Tap(Display.Main.RenderingSize / 2);      // a tap beside the tray closes it
@@ -366,7 +370,8 @@ public sealed class NarrationTests : IDisposable
         Expect(65, "VO_IDEA_TOYS", "VO_IDEA_HELLO", "VO_IDEA_FRIEND");
         _play.StepFor(0.2f);
         var faces = Objects.Find("Friends")!.Transform;
-        Assert.NotEqual(faces.Rotation, faces.VisualRotation);                // the button wobbles, because the narrator suggests tapping it
+        // The button wobbles, because the narrator suggests tapping it.
+        Assert.NotEqual(faces.Rotation, faces.VisualRotation);
         _play.Hand.Tap(s_pointWithoutEffect);
         Expect(20, "VO_IDEA_MAP");                           // all suggestions were made, so they start again
 

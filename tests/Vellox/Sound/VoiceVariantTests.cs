@@ -16,7 +16,8 @@ public sealed class VoiceVariantTests : IDisposable
     /// <summary>The clips are named for English, but the test uses another language.</summary>
     [Theory, InlineData("VO_HELLO_EN", "FR", "VO_HELLO_FR"), InlineData("VO_EN_HELLO", "FR", "VO_FR_HELLO"), InlineData("VO_HELLO_EN_", "FR", "VO_HELLO_FR")]
     [InlineData("VO_HELLO_EN", "", "VO_HELLO"), InlineData("VO_EN_HELLO", "", "VO_HELLO"), InlineData("XX_HELLO_EN", "FR", "XX_HELLO_EN")]
-    public void Language_code_in_a_clip_name_is_replaced_for_other_languages(string name, string newKey, string expectedClip)
+    public void Language_code_in_a_clip_name_is_replaced_for_other_languages(
+        string name, string newKey, string expectedClip)
     {
         _folder.Write("test/Names.asset.json", $$"""{"type": "VoiceoverLocaleDefinitionAsset", "_variants": [{"CurrentKey": "EN", "IdentifierKeys": ["VO"], "NewKey": "{{newKey}}"}]}""");
         _folder.Write($"test/{name}.asset.json", """{"type": "AddressableVoiceoverLocaleVariant", "_voiceoverDefinitions": "Names"}""");

@@ -25,7 +25,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
 {
     private const string Hunt = "TreasureHuntActivityManager", Gathering = "GatherActivityManager", Prints = "TansySkillActivityManager", Rescue = "CritterRescueActivityManager";
     private readonly Play _play = new Play().ExpectErrors();
-    private readonly List<string> _heard = [];              // names of the voiceovers; "..." marks those that were interrupted
+    // Names of the voiceovers; "..." marks those that were interrupted.
+    private readonly List<string> _heard = [];
     private AudioClip? _currentClip;
     private float _playedSeconds;                           // how long _currentClip has been playing
 
@@ -89,19 +90,39 @@ public sealed class VoiceoverPriorityTests : IDisposable
         return position!.Value + new Vector3(0, 0, -1.2f);
     }
 
-    private static Vector3? FindQuestGiver(string quest) => Objects.FindActive<ActivityMissionNPCSpotHandler>()
-        .FirstOrDefault(spot => quest == Hunt ? spot is TreasureHuntNpcSpotHandler : spot is GatherNpcSpotHandler { ThemeData.IsTimed: true })?.NPCSpot?.NpcReference?.Position;
+    private static Vector3? FindQuestGiver(string quest)
+    {
+        var handlers = Objects.FindActive<ActivityMissionNPCSpotHandler>();
+        var handler = handlers.FirstOrDefault(spot => quest == Hunt
+            ? spot is TreasureHuntNpcSpotHandler
+            : spot is GatherNpcSpotHandler { ThemeData.IsTimed: true });
+        return handler?.NPCSpot?.NpcReference?.Position;
+    }
 
     /// <summary>Where the player character has to go next in the current quest.</summary>
     /// <remarks>Null while there is nothing to go to.</remarks>
     private static Vector3? Goal() => Activities.ActiveMission switch
     {
-        TreasureHuntActivityManager => Objects.FindActive<TreasureItemController>().FirstOrDefault(static item => item.Goal is not null)?.Transform.Position,
-        GatherActivityManager => Objects.FindActive<GatherItemController>().FirstOrDefault(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf)?.Transform.Position,
-        TansySkillActivityManager trail => trail.FollowPath!.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } print ? print.Transform.Position : null,
-        CritterRescueActivityManager rescue => Objects.FindFirst<HaystackCheckpoint>()?.Transform.Position ?? rescue.NPC!.Transform.Position,
+        TreasureHuntActivityManager => FindLostItem()?.Transform.Position,
+        GatherActivityManager => FindItemOnGround()?.Transform.Position,
+        TansySkillActivityManager trail => FindNextPrint(trail)?.Transform.Position,
+        CritterRescueActivityManager rescue => (FindHaystack() ?? rescue.NPC!.Transform).Position,
         _ => null
     };
+
+    private static TreasureItemController? FindLostItem() =>
+        Objects.FindActive<TreasureItemController>().FirstOrDefault(static item => item.Goal is not null);
+
+    private static GatherItemController? FindItemOnGround() => Objects.FindActive<GatherItemController>()
+        .FirstOrDefault(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf);
+
+    private static PathCheckpoint? FindNextPrint(TansySkillActivityManager trail)
+    {
+        var print = trail.FollowPath!.FirstShowingCheckpoint;
+        return print is { Object.ActiveInHierarchy: true } ? print : null;
+    }
+
+    private static Transform? FindHaystack() => Objects.FindFirst<HaystackCheckpoint>()?.Transform;
 
     private void StartQuest(string quest)
     {
@@ -110,7 +131,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
         AwaitControls();
     }
 
-    private void AwaitControls() => _play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12, delta: 1 / 30f);
+    private void AwaitControls() =>
+        _play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12, delta: 1 / 30f);
 
     // ---- Behind another view ----
 
@@ -119,7 +141,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
     [InlineData("NimbrelHeights", "Brisa", Gathering, "GO_TO_AGE_GATE", null)]
     [InlineData("SaltmereBay", "Tansy", Prints, "GO_TO_QUIT_PROMPT", "VO_QUIT_GAME")]
     [InlineData("Beach", "Garrow", Rescue, "GO_TO_SETTINGS", null)]
-    public void Stage_is_silent_and_paused_behind_another_view(string location, string character, string quest, string action, string? viewVoiceover)
+    public void Stage_is_silent_and_paused_behind_another_view(
+        string location, string character, string quest, string action, string? viewVoiceover)
     {
         StartIn(location, character);
         var start = AwaitQuestGiver(quest);
@@ -131,12 +154,14 @@ public sealed class VoiceoverPriorityTests : IDisposable
         Assert.False(Activities.IsMissionActive);
         CloseView();
 
-        _play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);      // the character is still beside the quest giver
+        // The character is still beside the quest giver.
+        _play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);
         _play.StepFor(2);
         OpenView(seconds: 10);
         CloseView();
         AwaitControls();
-        Assert.DoesNotContain(_heard, IsInterrupted);                              // the interrupted introduction was played again in full
+        // The interrupted introduction was played again in full.
+        Assert.DoesNotContain(_heard, IsInterrupted);
 
         OpenView(seconds: 60);
         Assert.True(Activities.IsMissionActive);
@@ -180,7 +205,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
     [InlineData("SaltmereBay", "Brisa", Hunt, "VO_TREASUREHUNT_HINT", "VO_TREASUREHUNT_PICKUP")]
     [InlineData("NimbrelHeights", "Brisa", Gathering, "VO_GATHER_START", "VO_GATHER_DONE")]
     [InlineData("SaltmereBay", "Tansy", Prints, "VO_TROTLINGSKILL_TANSY_HOOFSTEPS01", "VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING")]
-    public void Important_voiceover_interrupts_a_hint(string location, string character, string quest, string hint, string voiceover)
+    public void Important_voiceover_interrupts_a_hint(
+        string location, string character, string quest, string hint, string voiceover)
     {
         StartIn(location, character);
         StartQuest(quest);
@@ -198,7 +224,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
     };
 
     [Theory, MemberData(nameof(Trails))]
-    public void Voiceover_for_the_end_of_a_trail_waits_until_the_hint_has_ended(string location, string character, string quest, string hint, string voiceover)
+    public void Voiceover_for_the_end_of_a_trail_waits_until_the_hint_has_ended(
+        string location, string character, string quest, string hint, string voiceover)
     {
         StartIn(location, character);
         FollowToEnd(quest, hint);
@@ -207,7 +234,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
     }
 
     [Theory, MemberData(nameof(Trails))]
-    public void Voiceover_for_the_end_of_a_trail_is_skipped_after_the_arrival(string location, string character, string quest, string hint, string voiceover)
+    public void Voiceover_for_the_end_of_a_trail_is_skipped_after_the_arrival(
+        string location, string character, string quest, string hint, string voiceover)
     {
         StartIn(location, character);
         FollowToEnd(quest, hint);
@@ -216,7 +244,9 @@ public sealed class VoiceoverPriorityTests : IDisposable
             if (Goal() is { } end) MoveTo(end);
             return CharacterUtilities.IsControlsLocked;      // the final cutscene is running
         }, seconds: 2);
-        bool hasStarted = IsPlaying(voiceover);              // the voiceover waits for the end of the hint: if the hint ended just before the arrival, the voiceover may already be playing
+        // The voiceover waits for the end of the hint: if the hint ended just before the arrival, the voiceover may
+        // already be playing.
+        bool hasStarted = IsPlaying(voiceover);
         _heard.Clear();
         _play.StepFor(10, 1 / 30f);
         Assert.True(hasStarted || !_heard.Contains(voiceover));
@@ -253,7 +283,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
         Walk(Goal, until: () =>
         {
             if (_currentClip is null) VoiceoverManager.Instance.Play(hintVoiceover);
-            return Objects.FindFirst<HaystackCheckpoint>() is not null || Objects.FindFirst<TansySkill.VaseCheckpoint>() is not null;
+            return Objects.FindFirst<HaystackCheckpoint>() is not null
+                || Objects.FindFirst<TansySkill.VaseCheckpoint>() is not null;
         });
     }
 
@@ -277,12 +308,18 @@ public sealed class VoiceoverPriorityTests : IDisposable
         _play.Tap("Play");
         _play.Arrive("SaltmereBay");
         UpdateRunner.LateUpdateCallback += Listen;
-        _play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>()?.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 30, delta: 1 / 30f);
+        _play.StepUntil(
+            static () => Objects.FindFirst<FtuxNavigatableProp>() is { } prop
+                && prop.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1,
+            seconds: 30,
+            delta: 1 / 30f);
         _play.StepFor(1.5f);
         var mat = Objects.FindFirst<FtuxNavigatableProp>()!.Transform.Position;
         MoveTo(mat);
         _play.StepUntil(static () => Shimmers.Length == 6, seconds: 12);
-        Walk(static () => Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)?.Transform.Position, until: static () => Shimmers.Length == 1);
+        Walk(
+            static () => Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)?.Transform.Position,
+            until: static () => Shimmers.Length == 1);
         MoveTo(Shimmers[0].Transform.Position);
         MoveTo(character == "is there" ? AwaitQuestGiver(Prints) : mat);
         _play.StepUntil(static () => Activities.GetActivity(Prints) is TansySkillActivityManager { IsEnabled: true });
@@ -312,7 +349,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
         _play.StepFor(0.5f);
         var coralie = CoreServices.Get<ICharactersService>()!.GetCharacter("Coralie")!;
         // Coralie is still in the stage. Move her into view.
-        coralie.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Character!.SceneObject!.Transform.Position + new Vector3(2, 0, 1));
+        var besideCharacter = Character!.SceneObject!.Transform.Position + new Vector3(2, 0, 1);
+        coralie.GetCachedComponent<ICharacterNavigator>()!.SetPosition(besideCharacter);
         _play.Step(2);
         _play.Hand.Tap(Play.PointOf(coralie.SceneObject!));
         _play.StepUntil(() => Character!.ID == "Coralie");

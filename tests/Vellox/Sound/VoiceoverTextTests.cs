@@ -9,15 +9,18 @@ namespace Kestry.Vellox.Tests;
 /// <remarks>Players with another language hear English.</remarks>
 public sealed class VoiceoverTextTests
 {
-    private static IEnumerable<ContentFile> Sounds => Files.All.Where(static file => file.Path.StartsWith("Audio/VO/", StringComparison.Ordinal));
+    private static IEnumerable<ContentFile> Sounds =>
+        Files.All.Where(static file => file.Path.StartsWith("Audio/VO/", StringComparison.Ordinal));
 
     [Fact]
     public void Every_voiceover_matches_its_text_in_all_languages()
     {
         var texts = ReadTexts().ToDictionary(static text => text.Path, static text => text.Text);
         var sounds = Sounds.ToDictionary(static file => file.Path, ReadTitle);
-        var names = Files.All.Where(static file => file.Kind == ".asset.json" && file.ReadText().Contains("\"AddressableVoiceover\"")).Select(static file => Path.GetFileName(file.Path))
-            .Concat(texts.Keys.Select(static path => Path.GetFileName(path))).Distinct();
+        var voiceovers = Files.All.Where(static file => file.Kind == ".asset.json")
+            .Where(static file => file.ReadText().Contains("\"AddressableVoiceover\""));
+        var paths = voiceovers.Select(static file => file.Path).Concat(texts.Keys);
+        var names = paths.Select(static path => Path.GetFileName(path)).Distinct();
         var languages = texts.Keys.Select(static path => path.Split('/')[2]).Distinct().ToArray();
         var expected = names.SelectMany(name => languages.Select(language => $"Audio/VO/{language}/{name}")).ToArray();
 
@@ -40,7 +43,11 @@ public sealed class VoiceoverTextTests
     {
         using var play = new Play();
         foreach (var file in Sounds.Where(static file => file.Path.Contains("_TANSY_INTRO_NPC_")))
-            Assert.True(SoundFile.Read(file).Outline is { } clip && clip.Frames < (TansySkillStartPoint.SkillStartTimeStal - 0.5f) * clip.Frequency, $"{file} is too long");
+        {
+            float maxSeconds = TansySkillStartPoint.SkillStartTimeStal - 0.5f;
+            bool isInTime = SoundFile.Read(file).Outline is { } clip && clip.Frames < maxSeconds * clip.Frequency;
+            Assert.True(isInTime, $"{file} is too long");
+        }
     }
 
     /// <summary>
@@ -50,7 +57,8 @@ public sealed class VoiceoverTextTests
     private static IEnumerable<(string Path, string Text)> ReadTexts()
     {
         string name = "", speaker = "";
-        foreach (var row in Directory.GetFiles(Path.Combine(Files.Root, "..", "art", "sound"), "*.txt").SelectMany(File.ReadLines).Where(static row => row.Length > 0 && row[0] != '#'))
+        var files = Directory.GetFiles(Path.Combine(Files.Root, "..", "art", "sound"), "*.txt");
+        foreach (var row in files.SelectMany(File.ReadLines).Where(static row => row.Length > 0 && row[0] != '#'))
         {
             var fields = row.Split('|', StringSplitOptions.TrimEntries);
             if (row[0] != ' ') (name, speaker) = (fields[0], fields[1]);

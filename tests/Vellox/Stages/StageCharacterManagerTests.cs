@@ -20,7 +20,8 @@ public sealed class StageCharacterManagerTests
         play.Arrive("SaltmereBay");
         play.StepUntil(() => characters.ActiveCharacter?.ID == "Coralie");
         Assert.InRange(Vector3.Distance(PositionOf("Coralie"), PositionOf("TownCenterSpawnPoint")), 0, 0.1f);
-        Assert.InRange(characters.ActiveCharacter!.SceneObject!.Transform.Forward.Z, -1, -0.7f);      // looks at the camera
+        // Looks at the camera.
+        Assert.InRange(characters.ActiveCharacter!.SceneObject!.Transform.Forward.Z, -1, -0.7f);
 
         new Characters.CharacterActivator().ActivateCharacter("Brisa");
         play.StepUntil(() => characters.ActiveCharacter?.ID == "Brisa");
@@ -39,7 +40,8 @@ public sealed class StageCharacterManagerTests
         play.Step();
         new Characters.CharacterActivator().ActivateCharacter("Garrow");
         play.StepUntil(() => characters.ActiveCharacter?.ID == "Garrow");
-        Assert.InRange(Vector3.Distance(PositionOf("Garrow"), PositionOf("Brisa")), 2.2f, 3.3f);         // the exact distance depends on where the free ground ends
+        // The exact distance depends on where the free ground ends.
+        Assert.InRange(Vector3.Distance(PositionOf("Garrow"), PositionOf("Brisa")), 2.2f, 3.3f);
         new Characters.CharacterActivator().ActivateCharacter("Brisa");
         play.StepUntil(() => characters.ActiveCharacter?.ID == "Brisa");
 
@@ -56,8 +58,12 @@ public sealed class StageCharacterManagerTests
         Assert.Equal(["Brisa"], characters.AllCharacters.Select(character => character.ID));
         Assert.InRange(Vector3.Distance(PositionOf("Brisa"), PositionOf("BeachCenterSpawnPoint")), 0, 0.1f);
 
-        Vector3 PositionOf(string name) => (characters.GetCharacter(name)?.SceneObject ?? Objects.Find(name))!.Transform.Position;
-        IEnumerable<string> GetPlayerCharacters() => characters.AllCharacters.Where(character => StageTags.PlayerCharacter.Contains(character.SceneObject!)).Select(character => character.ID);
+        Vector3 PositionOf(string name) =>
+            (characters.GetCharacter(name)?.SceneObject ?? Objects.Find(name))!.Transform.Position;
+
+        IEnumerable<string> GetPlayerCharacters() => characters.AllCharacters
+            .Where(character => StageTags.PlayerCharacter.Contains(character.SceneObject!))
+            .Select(character => character.ID);
     }
 
     [Fact]
@@ -67,7 +73,8 @@ public sealed class StageCharacterManagerTests
         play.StartIn("SaltmereBay", "Tansy");
         var characters = CoreServices.Get<ICharactersService>()!;
         Assert.True(IsInPuff());
-        play.StepUntil(() => characters.ActiveCharacter!.GetCachedComponent<ICharacterAnimator>()!.MainAnimator!.Current(0).Is("HappyDance"), seconds: 0.5f);
+        var animator = characters.ActiveCharacter!.GetCachedComponent<ICharacterAnimator>()!;
+        play.StepUntil(() => animator.MainAnimator!.Current(0).Is("HappyDance"), seconds: 0.5f);
 
         play.OpenMap();
         play.TapOnMap("Beach");
@@ -107,7 +114,8 @@ public sealed class StageCharacterManagerTests
         foreach (var corner in (Vector3[])[new(-22, 0, -20.1f), new(-22.7f, 0, -18.8f)])
             foreach (var next in (string[])["Brisa", "Garrow", "Wrenna", "Coralie", "Tansy"])
             {
-                foreach (var other in characters.AllCharacters.Where(character => character != characters.ActiveCharacter).ToArray()) characters.Unload(other);
+                var others = characters.AllCharacters.Where(character => character != characters.ActiveCharacter);
+                foreach (var other in others.ToArray()) characters.Unload(other);
                 Stages.Stage.SetCharacterPosition(characters.ActiveCharacter!, corner);
                 new Characters.CharacterActivator().ActivateCharacter(next);
                 play.StepUntil(() => characters.ActiveCharacter?.ID == next);
@@ -125,7 +133,8 @@ public sealed class StageCharacterManagerTests
         using var play = new Play();
         play.StartIn("SaltmereBay", "Tansy");
         play.ChangeCharacter("Garrow");
-        var friends = CoreServices.Get<ICharactersService>()!.AllCharacters.ToDictionary(static friend => friend.ID, static friend => friend.SceneObject!.Transform);
+        var friends = CoreServices.Get<ICharactersService>()!.AllCharacters.ToDictionary(
+            static friend => friend.ID, static friend => friend.SceneObject!.Transform);
         friends["Tansy"].Object.Get<Navigator>()!.Warp(new(-0.5f, 0, -2.5f));
         friends["Garrow"].Object.Get<Navigator>()!.Warp(new(3.4f, 0, -2));
         play.StepFor(4);
@@ -136,7 +145,8 @@ public sealed class StageCharacterManagerTests
             int frame = 0;
             for (double end = Clock.Time + secondsBetweenTaps; Clock.Time < end; frame++)
             {
-                if (frame == 0) play.Hand.Press(Camera.Main.WorldToScreen(friends[name].Position + new Vector3(0, 0.6f, 0)).XY());
+                var chest = friends[name].Position + new Vector3(0, 0.6f, 0);
+                if (frame == 0) play.Hand.Press(Camera.Main.WorldToScreen(chest).XY());
                 else if (frame == 1) play.Hand.Lift();
                 else play.Step();
                 var change = (Camera.Main.Transform.Position - before) / Clock.Delta - velocity;

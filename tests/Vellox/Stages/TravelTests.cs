@@ -95,17 +95,21 @@ public sealed class TravelTests
         using var play = new Play();
         play.StartIn("Beach", "Tansy");
         var stage = Game.ActiveStage;
-        var spawnPoint = new TaggedGameObjectLocator().GetNearest(BeachTags.BeachTownAccessSpawnPoint, default)!.Transform.Position;
+        var locator = new TaggedGameObjectLocator();
+        var spawnPoint = locator.GetNearest(BeachTags.BeachTownAccessSpawnPoint, default)!.Transform.Position;
         Assert.True(GetDistance() > 5);
         Journey.Begin("GO_TO_SLMBEACH_STAGE", BeachTags.BeachTownAccessSpawnPoint);
         play.StepUntil(() => GetDistance() < 1 && !Game.IsCovered);
         Assert.Same(stage, Game.ActiveStage);
 
-        float GetDistance() => Vector3.Distance(spawnPoint, CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position);
+        float GetDistance() => Vector3.Distance(spawnPoint, CharacterPosition);
     }
 
+    private static Vector3 CharacterPosition => CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position;
+
     /// <summary>The stages that are connected to the town by exits in both directions.</summary>
-    private static IEnumerable<LocationInfo> StagesAroundTown => LocationInfo.All.Where(static location => location.ID.Value is not ("SaltmereBay" or "CrystalLumenhall" or "FlightShow"));
+    private static IEnumerable<LocationInfo> StagesAroundTown => LocationInfo.All.Where(static location =>
+        location.ID.Value is not ("SaltmereBay" or "CrystalLumenhall" or "FlightShow"));
 
     [Fact]
     public void Every_exit_leads_to_its_destination()
@@ -113,17 +117,24 @@ public sealed class TravelTests
         using var play = new Play();
         play.StartIn("SaltmereBay");
         var usedExits = new HashSet<string>();
-        while (GetExits().FirstOrDefault(exit => usedExits.Add($"{Game.ActiveStage!.Name} to {exit.DestinationLocationID}")) is { } exit)
+        while (FindUnusedExit() is { } exit)
         {
             var destination = exit.DestinationLocationID.Value;
             CreatePlayer().Transform.Position = exit.Transform.Position;
             play.Arrive(destination);
         }
-        var expectedExits = StagesAroundTown.SelectMany(static location => (string[])[$"{location.ID} to SaltmereBay", $"SaltmereBay to {location.ID}"]);
+        var expectedExits = StagesAroundTown.SelectMany(static location =>
+            (string[])[$"{location.ID} to SaltmereBay", $"SaltmereBay to {location.ID}"]);
         Assert.Equal(expectedExits.Append("SaltmereBay to CrystalLumenhall").Order(), usedExits.Order());
 
-        static IEnumerable<StageHotspot> GetExits() => Objects.FindActive<StageHotspot>().Where(static exit => exit.Transform.IsChildOf(Game.ActiveStage!.Transform))
-            .OrderBy(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);      // Crystal Lumenhall is last, because the test cannot continue from there: players leave it through a door that they touch, and not through an exit
+        StageHotspot? FindUnusedExit() => GetExits().FirstOrDefault(exit =>
+            usedExits.Add($"{Game.ActiveStage!.Name} to {exit.DestinationLocationID}"));
+
+        // Crystal Lumenhall is last, because the test cannot continue from there: players leave it through a door that
+        // they touch, and not through an exit.
+        static IEnumerable<StageHotspot> GetExits() => Objects.FindActive<StageHotspot>()
+            .Where(static exit => exit.Transform.IsChildOf(Game.ActiveStage!.Transform))
+            .OrderBy(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);
     }
 
     [Fact]
@@ -131,7 +142,8 @@ public sealed class TravelTests
     {
         using var play = new Play();
         play.StartIn("SaltmereBay", "Brisa");
-        foreach (var location in StagesAroundTown.OrderBy(static location => location.ID == ELocationID.Garden))         // the garden is last, because the test continues there with the pumpkin
+        // The garden is last, because the test continues there with the pumpkin.
+        foreach (var location in StagesAroundTown.OrderBy(static location => location.ID == ELocationID.Garden))
         {
             play.EnterDirectly(location.ID);
             WalkTo("SaltmereBay");
@@ -139,7 +151,7 @@ public sealed class TravelTests
         }
 
         var oldPosition = Pumpkin.Position;
-        play.LeadCharacter(() => oldPosition, until: () => Vector3.Distance(CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position, oldPosition) < 2);
+        play.LeadCharacter(() => oldPosition, until: () => Vector3.Distance(CharacterPosition, oldPosition) < 2);
         var pointer = new AutoplayPointer();
         Assert.True(pointer.Find(Objects.Find("GardenCenterSpawnPoint")!.Transform.Position));
         play.Hand.Drag(Play.PointOf(Pumpkin.Object), pointer.ScreenPoint, frames: 20);
@@ -153,7 +165,9 @@ public sealed class TravelTests
 
         void WalkTo(string stageName)
         {
-            play.LeadCharacter(() => Objects.Find("WaysOut")?.Transform.FindBelow(stageName)?.Position, until: static () => Game.IsCovered);
+            play.LeadCharacter(
+                () => Objects.Find("WaysOut")?.Transform.FindBelow(stageName)?.Position,
+                until: static () => Game.IsCovered);
             play.Arrive(stageName);
         }
     }
@@ -170,7 +184,8 @@ public sealed class TravelTests
 
     /// <summary>The shortest path between these positions leads through an exit.</summary>
     [Theory, InlineData("Beach", -21.2f, 6.4f, -20.4f, -16), InlineData("Garden", -14.2f, -17.6f, 9.3f, -20), InlineData("Garden", -6, -19.6f, 4.6f, -19.6f)]
-    public void Exit_ignores_a_passing_character_until_the_player_sends_it_there(string stageName, float fromX, float fromZ, float toX, float toZ)
+    public void Exit_ignores_a_passing_character_until_the_player_sends_it_there(
+        string stageName, float fromX, float fromZ, float toX, float toZ)
     {
         using var play = new Play();
         play.StartIn("SaltmereBay", "Tansy");
@@ -181,10 +196,13 @@ public sealed class TravelTests
         {
             navigator.SetPosition(new(fromX, 0, fromZ));
             play.StepFor(1);
+            // A quest giver beside the path would stop the character.
             foreach (var hotspot in Objects.FindActive<Hotspots.Hotspot>())
-                if (hotspot is not StageHotspot) hotspot.Object.SetActive(false);            // a quest giver beside the path would stop the character
+                if (hotspot is not StageHotspot) hotspot.Object.SetActive(false);
             navigator.SetDestination(new(toX, 0, toZ), overrideControlLock: false);
-            play.StepUntil(() => Game.IsCovered || !navigator.Agent!.HasPath || stopsInExit && Vector3.Distance(navigator.Agent.Transform.Position, exit.Transform.Position) < exit.StartVolume.Range - 0.2f, seconds: 15);
+            play.StepUntil(
+                () => Game.IsCovered || !navigator.Agent!.HasPath || stopsInExit && IsInExit(),
+                seconds: 15);
             Assert.False(Game.IsCovered, "the character left the stage");
             if (stopsInExit)
             {
@@ -199,6 +217,12 @@ public sealed class TravelTests
             else Assert.InRange(Vector3.Distance(navigator.Agent!.Transform.Position, new(toX, 0, toZ)), 0, 0.5f);
         }
         play.Arrive("SaltmereBay");
+
+        bool IsInExit()
+        {
+            float distance = Vector3.Distance(navigator.Agent!.Transform.Position, exit.Transform.Position);
+            return distance < exit.StartVolume.Range - 0.2f;
+        }
     }
 
     [Fact]
@@ -207,7 +231,8 @@ public sealed class TravelTests
         using var play = new Play();
         play.StartIn("SaltmereBay", "Brisa");
         var character = CharacterUtilities.ActiveNavigator!.Agent!.Transform;
-        var exit = Objects.FindActive<StageHotspot>().Single(static exit => exit.DestinationLocationID == ELocationID.NimbrelHeights);
+        var exits = Objects.FindActive<StageHotspot>();
+        var exit = exits.Single(static exit => exit.DestinationLocationID == ELocationID.NimbrelHeights);
         var (start, goal) = (new Vector3(9, 0, 14), new Vector3(16.5f, 0, 13));
         CharacterUtilities.ActiveNavigator.SetPosition(start);
         play.StepFor(1);
@@ -240,7 +265,9 @@ public sealed class TravelTests
         play.Hand.Tap(Camera.Main!.WorldToScreen(new(x, 0, z)).XY());
         play.StepFor(4);
         Assert.Equal((stageName, false), (Game.ActiveStage!.Name, Game.IsCovered));
-        Assert.All(Objects.FindActive<StageHotspot>(), static exit => Assert.True(Vector3.Distance(exit.Transform.Position, CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position) > exit.StartVolume.Range));
+        var position = CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position;
+        Assert.All(Objects.FindActive<StageHotspot>(), exit =>
+            Assert.True(Vector3.Distance(exit.Transform.Position, position) > exit.StartVolume.Range));
     }
 
     /// <summary>Taps the gate or the stairs of an exit, or what is visible through the gate.</summary>
@@ -250,7 +277,8 @@ public sealed class TravelTests
     [InlineData("SaltmereBay", "CrystalLumenhall", 0, 13, 0, 0, 19.5f), InlineData("SaltmereBay", "Beach", 16, -11, 20, 0, -9.8f)]         // the path behind the gate
     [InlineData("Beach", "SaltmereBay", -18, -8, -20.5f, 0, -5.8f)]         // just before the ground in the exit
     [InlineData("Beach", "SaltmereBay", -18, -8, -24.4f, 0, -2.2f), InlineData("Garden", "SaltmereBay", 0, -17, 1.2f, 0.8f, -20.5f), InlineData("NimbrelHeights", "SaltmereBay", -15, -12, -20.6f, 0, -12)]
-    public void Tap_on_the_gate_of_an_exit_leads_into_it(string stageName, string destination, float standX, float standZ, float x, float y, float z)
+    public void Tap_on_the_gate_of_an_exit_leads_into_it(
+        string stageName, string destination, float standX, float standZ, float x, float y, float z)
     {
         using var play = new Play();
         play.StartIn(stageName, "Tansy");
@@ -280,7 +308,8 @@ public sealed class TravelTests
     [Theory]
     [InlineData("Beach", -17.4f, -7.6f, false, 0.35f, 0.74f), InlineData("SaltmereBay", 15.4f, 13.2f, false, 0.45f, 0.62f), InlineData("SaltmereBay", 15.4f, 13.2f, false, 0.2f, 0.72f)]
     [InlineData("Beach", -20, 0, true, 0.5f, 0.1f), InlineData("SaltmereBay", -5, 12.5f, true, 0.8f, 0.55f)]
-    public void Touch_behind_a_gate_leads_past_the_exit(string stageName, float standX, float standZ, bool isHeld, float screenX, float screenY)
+    public void Touch_behind_a_gate_leads_past_the_exit(
+        string stageName, float standX, float standZ, bool isHeld, float screenX, float screenY)
     {
         using var play = new Play();
         play.StartIn(stageName, "Tansy");
@@ -296,7 +325,8 @@ public sealed class TravelTests
 
     private static void StandAt(Play play, Vector3 position)
     {
-        foreach (var npc in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(npc.Object);      // an NPC could receive the tap
+        // An NPC could receive the tap.
+        foreach (var npc in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(npc.Object);
         var character = CharacterUtilities.ActiveCharacter!;
         Stages.Stage.SetCharacterPosition(character, position);
         play.StepFor(0.5f);
@@ -327,7 +357,8 @@ public sealed class TravelTests
         navigator.SetDestination(exit.Transform.Position, overrideControlLock: false);
         play.Arrive("SaltmereBay");
 
-        float GetDistanceFromExit() => Vector3.Distance(navigator.Agent!.Transform.Position, exit.Transform.Position) - exit.StartVolume.Range;
+        float GetDistanceFromExit() =>
+            Vector3.Distance(navigator.Agent!.Transform.Position, exit.Transform.Position) - exit.StartVolume.Range;
     }
 
     /// <summary>
@@ -342,11 +373,13 @@ public sealed class TravelTests
         var exit = Objects.FindActive<StageHotspot>().Single();
         foreach (var chosen in (string[])["Garrow", "Wrenna", "Coralie", "Brisa"])
         {
-            CharacterUtilities.ActiveNavigator!.SetPosition(exit.Transform.Position + new Vector3(0, 0, exit.StartVolume.Range + 0.3f));
+            var besideExit = exit.Transform.Position + new Vector3(0, 0, exit.StartVolume.Range + 0.3f);
+            CharacterUtilities.ActiveNavigator!.SetPosition(besideExit);
             play.Step();
             new Characters.CharacterActivator().ActivateCharacter(chosen);
             play.StepUntil(() => CharacterUtilities.ActiveCharacter?.ID == chosen);
-            Assert.InRange(Vector3.Distance(CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position, exit.Transform.Position), exit.StartVolume.Range, 4);
+            var position = CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position;
+            Assert.InRange(Vector3.Distance(position, exit.Transform.Position), exit.StartVolume.Range, 4);
         }
     }
 
@@ -356,7 +389,8 @@ public sealed class TravelTests
         using var play = new Play();
         play.StartIn("Garden", "Tansy");
         var characters = CoreServices.Get<ICharactersService>()!;
-        var (tansy, exit) = (characters.ActiveCharacter!, Objects.FindActive<StageHotspot>().Single().Transform.Position);
+        var tansy = characters.ActiveCharacter!;
+        var exit = Objects.FindActive<StageHotspot>().Single().Transform.Position;
         Stages.Stage.SetCharacterPosition(tansy, exit + new Vector3(0, 0, 3));
         play.Step(3);
         new Characters.CharacterActivator().ActivateCharacter("Brisa");
@@ -376,7 +410,8 @@ public sealed class TravelTests
         using var play = new Play();
         play.StartIn("SaltmereBay", "Tansy");
         var navigator = CharacterUtilities.ActiveNavigator!;
-        var exit = Objects.FindActive<StageHotspot>().First(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);
+        var exits = Objects.FindActive<StageHotspot>();
+        var exit = exits.First(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);
         Assert.NotNull(exit.Object.InChildren<MarkerTarget>());
         exit.ToggleHotspotVisibility(false);
         Assert.Null(exit.Object.InChildren<MarkerTarget>()); // no marker leads to a hidden exit
@@ -444,7 +479,8 @@ public sealed class TravelTests
         play.OpenMap();
         var screens = CoreServices.Get<ILoadingScreensService>()!;
         screens.ShowScreen();
-        Game.OnMap("Beach").Get<WorldMapButton>()!.OnButtonPressed();      // a tap that was accepted just before the loading screen appeared
+        // A tap that was accepted just before the loading screen appeared.
+        Game.OnMap("Beach").Get<WorldMapButton>()!.OnButtonPressed();
         play.StepFor(1);
         screens.HideScreen();
         play.StepUntil(static () => !Game.IsCovered);
@@ -592,8 +628,14 @@ public sealed class TravelTests
         Assert.Equal(2, GetMarkedExits().Length);
         Assert.Contains("CrystalLumenhall", GetMarkedExits());
 
-        static string[] GetMarkedExits() =>
-            [.. Objects.FindActive<StageHotspotMarker>().Where(static marker => marker.Object.InChildren<MarkerTarget>() is { OffMarker.MarkerActive: true } or { OnMarker.MarkerActive: true }).Select(static marker => marker.Name)];
+        static string[] GetMarkedExits()
+        {
+            var markers = Objects.FindActive<StageHotspotMarker>();
+            return [.. markers.Where(IsVisible).Select(static marker => marker.Name)];
+        }
+
+        static bool IsVisible(StageHotspotMarker marker) => marker.Object.InChildren<MarkerTarget>()
+            is { OffMarker.MarkerActive: true } or { OnMarker.MarkerActive: true };
     }
 
     [Fact]

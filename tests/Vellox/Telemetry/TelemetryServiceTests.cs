@@ -9,7 +9,8 @@ public sealed class TelemetryServiceTests
     public void Test_servers_allow_every_event_of_the_game()
     {
         var allowedEvents = File.ReadAllText(Path.Combine(Files.Root, "..", "tests", "Servers", "Documents", "Amplitude.json"));
-        Assert.DoesNotContain(typeof(EventTelemetry).GetMethods().Where(method => method.IsStatic), method => !allowedEvents.Contains($"\"{method.Name}\""));
+        var events = typeof(EventTelemetry).GetMethods().Where(method => method.IsStatic);
+        Assert.DoesNotContain(events, method => !allowedEvents.Contains($"\"{method.Name}\""));
     }
 
     [Fact]
@@ -18,19 +19,26 @@ public sealed class TelemetryServiceTests
         using var play = new Play();
         var service = new TelemetryService();
         Visit(61);
-        Assert.Equal((2, 2), (service.GetIntValue(TelemetryService.TOTAL_PLAYTIME_BEACH_MINS), service.GetIntValue(TelemetryService.SESSION_PLAYTIME_BEACH_MINS)));
+        Assert.Equal((2, 2), GetMinutes());
 
         play.Restart();
         service = new TelemetryService();
-        Assert.Equal((2, 0), (service.GetIntValue(TelemetryService.TOTAL_PLAYTIME_BEACH_MINS), service.GetIntValue(TelemetryService.SESSION_PLAYTIME_BEACH_MINS)));
+        Assert.Equal((2, 0), GetMinutes());
         Visit(61);
-        Assert.Equal((3, 2), (service.GetIntValue(TelemetryService.TOTAL_PLAYTIME_BEACH_MINS), service.GetIntValue(TelemetryService.SESSION_PLAYTIME_BEACH_MINS)));
+        Assert.Equal((3, 2), GetMinutes());
 
         service.StageEntered(ELocationID.Beach);
         play.Step(61, 1);
         App.SaveNow();
         play.Crash();                                       // most visits end because the app is killed
         Assert.Equal(4, new TelemetryService().GetIntValue(TelemetryService.TOTAL_PLAYTIME_BEACH_MINS));
+
+        (int Total, int Session) GetMinutes()
+        {
+            int total = service.GetIntValue(TelemetryService.TOTAL_PLAYTIME_BEACH_MINS);
+            int session = service.GetIntValue(TelemetryService.SESSION_PLAYTIME_BEACH_MINS);
+            return (total, session);
+        }
 
         void Visit(int seconds)
         {

@@ -9,7 +9,8 @@ public sealed class TokenTests : IDisposable
     /// <summary>A spawn animation that ends when the test calls <see cref="Land"/>.</summary>
     public sealed class Flight : TokenSpawnBehaviour
     {
-        public override void Spawn(Vector3 initialPosition, Vector3 finalPosition, float delay) => Transform.Position = finalPosition;
+        public override void Spawn(Vector3 initialPosition, Vector3 finalPosition, float delay) =>
+            Transform.Position = finalPosition;
         public void Land() => OnCompleted();
     }
 
@@ -65,7 +66,8 @@ public sealed class TokenTests : IDisposable
     public void Request_for_an_unknown_token_fails_in_a_later_frame()
     {
         int failures = 0;
-        CreateService().GetTokenAsync("Nothing", default, Quaternion.Identity, null, null, skipPlaceOnNavMesh: true, failed: () => failures++);
+        CreateService().GetTokenAsync(
+            "Nothing", default, Quaternion.Identity, null, null, skipPlaceOnNavMesh: true, failed: () => failures++);
         Assert.Equal(0, failures);
         _play.Step(3);
         Assert.Equal(1, failures);
@@ -104,7 +106,8 @@ public sealed class TokenTests : IDisposable
     {
         var tray = Objects.New("Tray").Transform;
         SceneObject? bead = null;
-        CreateService().GetTokenAsync("Bead", new(1, 0, 1), Quaternion.Identity, tray, token => bead = token.SceneObject, skipPlaceOnNavMesh: true);
+        CreateService().GetTokenAsync(
+            "Bead", new(1, 0, 1), Quaternion.Identity, tray, token => bead = token.SceneObject, skipPlaceOnNavMesh: true);
         tray.Position = new(0, -3, 0);
         _play.StepUntil(() => bead is not null);
         Assert.Equal(new(1, -3, 1), bead!.Transform.Position);

@@ -22,7 +22,9 @@ public sealed class CopyingTrial
     {
         var differences = new List<string>();
         Play? play = null;
-        foreach (var path in Files.All.Where(static file => file.Kind == ".template.json").Select(static file => file.Path).Except(s_excluded).Order(StringComparer.Ordinal).Where((_, i) => i % Parts == part))
+        var templates = Files.All.Where(static file => file.Kind == ".template.json").Select(static file => file.Path);
+        var paths = templates.Except(s_excluded).Order(StringComparer.Ordinal);
+        foreach (var path in paths.Where((_, i) => i % Parts == part))
         {
             if (Game.ActiveStage is not { IsLoaded: true } || Game.IsCovered || Kestry.Flow.FlowManager.Instance.IsBusy)
             {
@@ -30,7 +32,8 @@ public sealed class CopyingTrial
                 play = new Play().ExpectErrors();            // some templates log errors outside of their own stage
                 play.StartIn("Beach");
             }
-            differences.AddRange(new CopyComparison(play!, Resources.Load<SceneObject>(path)!).Compare().Select(difference => $"{path}{difference}"));
+            var comparison = new CopyComparison(play!, Resources.Load<SceneObject>(path)!);
+            differences.AddRange(comparison.Compare().Select(difference => $"{path}{difference}"));
         }
         play?.Dispose();
         Assert.True(differences.Count == 0, string.Join('\n', differences));

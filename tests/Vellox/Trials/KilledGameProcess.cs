@@ -26,7 +26,8 @@ internal static class KilledGameProcess
 
     private static readonly Dictionary<string, string> s_reportedValues = [];
 
-    public static Process Start(string folder, int seed) => ChildProcess.Start(typeof(KilledGameProcess), folder, $"{seed}");
+    public static Process Start(string folder, int seed) =>
+        ChildProcess.Start(typeof(KilledGameProcess), folder, $"{seed}");
 
     private static void Main(string[] args)
     {
@@ -57,7 +58,12 @@ internal static class KilledGameProcess
         };
         play.Step();
         Report(Started, "now");
-        for (var random = new Random(int.Parse(args[1])); ; play.StepFor(random.NextSingle())) DoSomething(play, random.Next(4));
+        var random = new Random(int.Parse(args[1]));
+        while (true)
+        {
+            DoSomething(play, random.Next(4));
+            play.StepFor(random.NextSingle());
+        }
     }
 
     private static void DoSomething(Play play, int action)
@@ -97,7 +103,8 @@ internal static class KilledGameProcess
         Report(Time, $"{Clock.UnscaledTime:0.0}");
         Report("points", $"{CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value}");
         foreach (var tray in (string[])["Furniture", "Decoration", "Texture", "Move"])
-            foreach (var item in CoreServices.Get<IInventoryService>()!.GetCollection(tray)) Report(item.ID!, $"{item.Quantity}");
+            foreach (var item in CoreServices.Get<IInventoryService>()!.GetCollection(tray))
+                Report(item.ID!, $"{item.Quantity}");
         Report("music", $"{!AudioManager.Instance.IsMusicMuted}");
         Report("language", CoreServices.Get<ILocalizationService>()!.Locale!.ID);
         Report("tutorial", $"{CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted}");

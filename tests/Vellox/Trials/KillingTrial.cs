@@ -15,7 +15,8 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper output)
     private sealed record Report(string Name, string Value, double Time);
 
     private const int Runs = 50;
-    private const double MaxLossSeconds = 1;                // the game saves every quarter of a second; the rest is a reserve for a busy disk
+    // The game saves every quarter of a second; the rest is a reserve for a busy disk.
+    private const double MaxLossSeconds = 1;
 
     [Theory, InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
     public void Killed_game_loses_no_more_than_one_second_of_progress(int seed)
@@ -36,15 +37,26 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper output)
                     lock (reports) reports.Add(new(name, value, double.Parse(time, CultureInfo.InvariantCulture)));
                 };
                 game.BeginOutputReadLine();
-                for (var stopwatch = Stopwatch.StartNew(); !HasReported(KilledGameProcess.Started); Wait(0.02)) Assert.False(game.HasExited || stopwatch.Elapsed.TotalSeconds > 240, $"run {run} did not start");
+                for (var stopwatch = Stopwatch.StartNew(); !HasReported(KilledGameProcess.Started); Wait(0.02))
+                {
+                    bool hasFailed = game.HasExited || stopwatch.Elapsed.TotalSeconds > 240;
+                    Assert.False(hasFailed, $"run {run} did not start");
+                }
                 Dictionary<string, string> savedValues;
-                lock (reports) savedValues = reports.TakeWhile(static report => report.Name != KilledGameProcess.Started).ToDictionary(static report => report.Name, static report => report.Value);
-                foreach (var name in before.Select(static report => report.Name).Where(static name => name != KilledGameProcess.Time).Distinct())
+                lock (reports)
+                {
+                    var saved = reports.TakeWhile(static report => report.Name != KilledGameProcess.Started);
+                    savedValues = saved.ToDictionary(static report => report.Name, static report => report.Value);
+                }
+                var names = before.Select(static report => report.Name).Distinct();
+                foreach (var name in names.Where(static name => name != KilledGameProcess.Time))
                 {
                     var value = savedValues.GetValueOrDefault(name);
                     int index = before.FindLastIndex(report => report.Name == name && report.Value == value);
-                    if (index < 0 && name == "points" && value is not null) continue;             // the points were saved, but the game was killed before it reported them
-                    if (before.Find(report => report.Name == name && before.IndexOf(report) > index) is not { } lost) continue;
+                    // The points were saved, but the game was killed before it reported them.
+                    if (index < 0 && name == "points" && value is not null) continue;
+                    var lost = before.Find(report => report.Name == name && before.IndexOf(report) > index);
+                    if (lost is null) continue;
                     double age = before[^1].Time - lost.Time;
                     maxLoss = Math.Max(maxLoss, age);
                     Assert.True(age < MaxLossSeconds, $"After run {run}, {name} is {value}, although it had been {lost.Value} for {age:0.00} s");

@@ -26,8 +26,14 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
             var props = Objects.FindActive<AdventureModeProp>();
             var prop = props.Length == 0 ? null : props[_random.Next(props.Length)];
             var point = Display.Main.RenderingSize * new Vector2(_random.NextSingle(), _random.NextSingle());
-            if (prop is null || _random.Next(3) > 0) Hold(play, point, _random.NextSingle() * 4);   // the character runs there, and bumps into props on the way
-            else if (_random.Next(2) == 0 && prop.Get<Rigidbody>() is { } body) body.AddImpulse(new Vector3(_random.NextSingle() - 0.5f, 0.3f, _random.NextSingle() - 0.5f) * 12 * body.Mass, prop.Transform.Position);
+            // The character runs there, and bumps into props on the way.
+            if (prop is null || _random.Next(3) > 0)
+                Hold(play, point, _random.NextSingle() * 4);
+            else if (_random.Next(2) == 0 && prop.Get<Rigidbody>() is { } body)
+            {
+                var direction = new Vector3(_random.NextSingle() - 0.5f, 0.3f, _random.NextSingle() - 0.5f);
+                body.AddImpulse(direction * 12 * body.Mass, prop.Transform.Position);
+            }
             else if (ScreenBounds.Of(prop.Object)?.Middle is { } start)
             {
                 play.Hand.Drag(start, point, frames: 15);
@@ -45,14 +51,22 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
         var positionsAfter = GetPropPositions();
         output.WriteLine($"{location}: {propNames.Length} props, dragged {dragCount} times");
         foreach (var (name, before) in positionsBefore)
-            if (Vector3.Distance(before, positionsAfter[name]) > 0.3f) output.WriteLine($"{name} moved from {before:0.0} to {positionsAfter[name]:0.0} during the restart");
+            if (Vector3.Distance(before, positionsAfter[name]) > 0.3f)
+                output.WriteLine($"{name} moved from {before:0.0} to {positionsAfter[name]:0.0} during the restart");
         Assert.Equal(propNames, positionsAfter.Keys.Order());
-        Assert.All(positionsAfter, static prop => Assert.True(prop.Value.Y > -0.6f && Navigation.Nearest(prop.Value, 2.5f, Navigation.AllAreas, out _), $"{prop.Key} is out of reach at {prop.Value}"));
+        Assert.All(positionsAfter, static prop =>
+        {
+            bool isNearGround = Navigation.Nearest(prop.Value, 2.5f, Navigation.AllAreas, out _);
+            Assert.True(prop.Value.Y > -0.6f && isNearGround, $"{prop.Key} is out of reach at {prop.Value}");
+        });
     }
 
     private static bool FlowManagerIsIdle() => FlowManager.Instance is { IsBusy: false, CurrentView: Stages.StageView };
 
-    private static Dictionary<string, Vector3> GetPropPositions() => Objects.FindActive<AdventureModePropProxy>().ToDictionary(static proxy => $"{proxy.Name} {proxy.ID}", static proxy => (proxy.AssetInstance as SceneObject ?? proxy.Object).Transform.Position);
+    private static Dictionary<string, Vector3> GetPropPositions() =>
+        Objects.FindActive<AdventureModePropProxy>().ToDictionary(
+            static proxy => $"{proxy.Name} {proxy.ID}",
+            static proxy => (proxy.AssetInstance as SceneObject ?? proxy.Object).Transform.Position);
 
     private static void Hold(Play play, Vector2 point, float seconds)
     {

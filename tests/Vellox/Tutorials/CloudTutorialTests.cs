@@ -33,7 +33,8 @@ public sealed class CloudTutorialTests : IDisposable
         _cloud.Receive(FirstVisitKey);
         Assert.False(tutorials.IsAdventureFtuxCompleted);
         tutorials.SetAdventureFtuxCompleted(true);
-        Assert.False(SaveManager.Instance.ContainsKey(RoomTutorialKey));       // the room tutorial is not complete, so nothing is saved for it: a saved value would be uploaded to the cloud
+        // The room tutorial is not complete, so nothing is saved for it: a saved value would be uploaded to the cloud.
+        Assert.False(SaveManager.Instance.ContainsKey(RoomTutorialKey));
     }
 
     private sealed class Cloud : ICloudSaving

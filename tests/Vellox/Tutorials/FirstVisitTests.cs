@@ -35,13 +35,21 @@ public sealed class FirstVisitTests : IDisposable
     private static IFtuxService? Tutorial => CoreServices.Get<IFtuxService>();
     private static ICharacter Tansy => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     private static Vector3 CharacterPosition => Tansy.SceneObject!.Transform.Position;
-    private static TansySkillActivityManager Skill => (TansySkillActivityManager)CoreServices.Get<IActivitiesService>()!.GetActivity(TansySkillActivityManager.ActivityID)!;
-    private static SceneObject[] Shimmers => [.. Objects.Find("FirstShimmer")!.AllInChildren<Shimmer>().Select(static shimmer => shimmer.Object)];
+    private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
+    private static TansySkillActivityManager Skill =>
+        (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
+    private static SceneObject[] Shimmers =>
+        [.. Objects.Find("FirstShimmer")!.AllInChildren<Shimmer>().Select(static shimmer => shimmer.Object)];
     private static bool IsMapAvailable => Objects.FindFirst<WorldMapPanel>() is { IsHidden: false };
 
     /// <summary>Returns the name of the icon on the largest visible marker.</summary>
-    private static string? FindLargestMarkerIcon() => Objects.FindActive<Props.ApproachOnTouch>().Where(static marker => marker.Object.Get<CircleCollider2D>() is not null).MaxBy(static marker => marker.Transform.WorldScale.X)
-        ?.Transform.Parent!.FindBelow("Icon")?.Object.Get<SpriteRenderer>()?.Sprite?.Name;
+    private static string? FindLargestMarkerIcon()
+    {
+        var markers = Objects.FindActive<Props.ApproachOnTouch>()
+            .Where(static marker => marker.Object.Get<CircleCollider2D>() is not null);
+        var largest = markers.MaxBy(static marker => marker.Transform.WorldScale.X);
+        return largest?.Transform.Parent!.FindBelow("Icon")?.Object.Get<SpriteRenderer>()?.Sprite?.Name;
+    }
 
     private void MoveTo(Vector3 position)
     {
@@ -49,7 +57,12 @@ public sealed class FirstVisitTests : IDisposable
         _play.Step(6);
     }
 
-    private static bool IsInView(Vector3 position) => Camera.Main!.WorldToScreen(position) is var point && point.X > 0 && point.Y > 0 && point.X < Display.Main.RenderingSize.X && point.Y < Display.Main.RenderingSize.Y;
+    private static bool IsInView(Vector3 position)
+    {
+        var point = Camera.Main!.WorldToScreen(position);
+        var size = Display.Main.RenderingSize;
+        return point.X > 0 && point.Y > 0 && point.X < size.X && point.Y < size.Y;
+    }
 
     private void WatchIntroAndWalkToMat() => WalkTo(WatchIntro());
 
@@ -91,7 +104,11 @@ public sealed class FirstVisitTests : IDisposable
     {
         var tutorial = Objects.FindFirst<FtuxNavigatableProp>()!.Transform.Parent!;
         Assert.NotEmpty(tutorial.Object.AllInChildren<Trotlings.NpcExclusionZone>());
-        Assert.All(Objects.FindActive<Trotlings.Proxies.TrotlingProxy>(), proxy => Assert.NotEqual(true, Trotlings.NpcExclusionZone.At(proxy.Transform.Position)?.Transform.IsChildOf(tutorial)));
+        Assert.All(Objects.FindActive<Trotlings.Proxies.TrotlingProxy>(), proxy =>
+        {
+            var zone = Trotlings.NpcExclusionZone.At(proxy.Transform.Position);
+            Assert.NotEqual(true, zone?.Transform.IsChildOf(tutorial));
+        });
     }
 
     [Fact]
@@ -111,10 +128,17 @@ public sealed class FirstVisitTests : IDisposable
             if (i == 1)
             {
                 RunIntoClosedGate();
-                _play.StepFor(8);                           // while the player hesitates, the camera shows the trail far ahead
+                // While the player hesitates, the camera shows the trail far ahead.
+                _play.StepFor(8);
                 Assert.Equal("TrailView", CoreServices.Get<Cameras.ICameraService>()!.GetActiveVirtualCamera()!.Name);
             }
-            if (i > 0) Assert.All((Vector3[])[CharacterPosition, Skill.FollowPath.GetCheckpointPosition(i), Skill.FollowPath.GetCheckpointPosition(Skill.FollowPath.LastActiveCheckpointIndex)], static position => Assert.True(IsInView(position)));
+            if (i > 0)
+            {
+                var print = Skill.FollowPath.GetCheckpointPosition(i);
+                var last = Skill.FollowPath.GetCheckpointPosition(Skill.FollowPath.LastActiveCheckpointIndex);
+                Vector3[] positions = [CharacterPosition, print, last];
+                Assert.All(positions, static position => Assert.True(IsInView(position)));
+            }
             MoveTo(Skill.FollowPath.GetCheckpointPosition(i));
         }
         _play.StepUntil(() => Objects.FindFirst<GiftAnimationComponent>() is not null, seconds: 25);
@@ -128,11 +152,14 @@ public sealed class FirstVisitTests : IDisposable
         var voiceovers = new List<string>();
         VoiceoverManager.VoiceoverStarted += voiceover => voiceovers.Add(voiceover.Resource.Name);
         _play.StepFor(15, 1 / 10f);
-        Assert.Contains("VO_FTUX_RESTORE", voiceovers);                           // the narrator repeats this request, and suggests nothing else
+        // The narrator repeats this request, and suggests nothing else.
+        Assert.Contains("VO_FTUX_RESTORE", voiceovers);
         Assert.DoesNotContain("HelpWanted", voiceovers);
-        Assert.DoesNotContain("VO_PLACE_SALTMEREBAY", voiceovers);                // no welcome, because the player has been in the town for minutes
+        // No welcome, because the player has been in the town for minutes.
+        Assert.DoesNotContain("VO_PLACE_SALTMEREBAY", voiceovers);
         var before = CharacterPosition;
-        Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(before + new Vector3(0, 0, -3), overrideControlLock: false);
+        var navigator = Tansy.GetCachedComponent<ICharacterNavigator>()!;
+        navigator.SetDestination(before + new Vector3(0, 0, -3), overrideControlLock: false);
         _play.StepFor(2);
         Assert.True(Vector3.Distance(before, CharacterPosition) > 1);
         MoveTo(new(0, 0, -12));                             // at the other end of the town
@@ -181,7 +208,7 @@ public sealed class FirstVisitTests : IDisposable
         // For a child that searches, one tap is enough.
         _play.StepFor(1);
         _play.Hand.Tap(FindPointer()!.Value);
-        _play.StepUntil(static () => CoreServices.Get<IActivitiesService>()!.IsMissionActive, seconds: 12);
+        _play.StepUntil(static () => Activities.IsMissionActive, seconds: 12);
         _play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
         MoveTo(square);
         _play.StepFor(2);
@@ -204,7 +231,7 @@ public sealed class FirstVisitTests : IDisposable
         _play.StepUntil(() => voiceovers.Contains("VO_FTUX_HOTSPOT_REMINDER"), seconds: 20);
         _play.StepFor(13);
         MoveTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
-        _play.StepUntil(static () => CoreServices.Get<IActivitiesService>()!.IsMissionActive, seconds: 2);
+        _play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);
         voiceovers.Clear();
         _play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
         Assert.DoesNotContain("VO_FTUX_HOTSPOT_REMINDER", voiceovers);
@@ -220,7 +247,8 @@ public sealed class FirstVisitTests : IDisposable
             _play.Hand.Tap(Play.PointOf(Tansy.SceneObject!));
             _play.StepFor(5);
         }
-        Assert.Equal([15.0, 30, 60, 60], times.Zip(times.Skip(1), static (first, second) => Math.Round(second - first)));
+        var intervals = times.Zip(times.Skip(1), static (first, second) => Math.Round(second - first));
+        Assert.Equal([15.0, 30, 60, 60], intervals);
     }
 
     [Fact]
@@ -269,8 +297,11 @@ public sealed class FirstVisitTests : IDisposable
         WatchIntroAndWalkToMat();
         _play.StepUntil(() => Shimmers.Length == 6, seconds: 2);
         _play.StepFor(1.2f);
-        _play.Hand.Tap(Camera.Main!.WorldToScreen(Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)!.Transform.Position).XY());
-        _play.StepUntil(static () => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value > 0, seconds: 5);
+        var rightmost = Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)!;
+        _play.Hand.Tap(Camera.Main!.WorldToScreen(rightmost.Transform.Position).XY());
+        _play.StepUntil(
+            static () => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value > 0,
+            seconds: 5);
     }
 
     [Fact]
@@ -284,23 +315,35 @@ public sealed class FirstVisitTests : IDisposable
         Assert.NotEmpty(lanterns);
         Assert.NotEmpty(npcs);
         foreach (var shimmer in Shimmers)
-            Assert.All(lanterns, lantern => Assert.False(OnScreen(lantern.Transform.Position + new Vector3(0, 2.2f, 0), 0.3f).Overlaps(OnScreen(shimmer.Transform.Position, 0.3f))));
+        {
+            var shimmerArea = OnScreen(shimmer.Transform.Position, 0.3f);
+            Assert.All(lanterns, lantern =>
+            {
+                var lanternArea = OnScreen(lantern.Transform.Position + new Vector3(0, 2.2f, 0), 0.3f);
+                Assert.False(lanternArea.Overlaps(shimmerArea));
+            });
+        }
         for (int i = 0; i < 20; i++)                        // the quest giver looks around
         {
-            Assert.All(npcs, npc => Assert.False(OnScreen(marker.WorldBounds.Center, marker.WorldBounds.Extents.X).Overlaps(OnScreen(npc.Transform.FindBelow("head")!.Position, 0.25f))));
+            var markerArea = OnScreen(marker.WorldBounds.Center, marker.WorldBounds.Extents.X);
+            Assert.All(npcs, npc =>
+                Assert.False(markerArea.Overlaps(OnScreen(npc.Transform.FindBelow("head")!.Position, 0.25f))));
             _play.StepFor(0.25f);
         }
 
         static Rect OnScreen(Vector3 center, float radius)
         {
             var size = new Vector2(radius * Camera.Main!.PixelsPerUnitAt(center));
-            return Rect.Between(Camera.Main.WorldToScreen(center).XY() - size, Camera.Main.WorldToScreen(center).XY() + size);
+            var middle = Camera.Main.WorldToScreen(center).XY();
+            return Rect.Between(middle - size, middle + size);
         }
     }
 
     private void RunIntoClosedGate()
     {
-        var (before, gate, voiceovers) = (CharacterPosition, Objects.Find("WaysOut")!.Transform.Find("Garden")!.Position, new List<string>());
+        var before = CharacterPosition;
+        var gate = Objects.Find("WaysOut")!.Transform.Find("Garden")!.Position;
+        var voiceovers = new List<string>();
         void Record(ManagedVoiceover voiceover) => voiceovers.Add(voiceover.Resource.Name);
         VoiceoverManager.VoiceoverStarted += Record;
         MoveTo(gate - new Vector3(0, 0, 3));
@@ -355,13 +398,16 @@ public sealed class FirstVisitTests : IDisposable
         var mat = WatchIntro();
         _play.StepFor(20);                                  // the player hesitates
         foreach (int side in (int[])[-1, 1]) Assert.True(IsInView(mat.Transform.Position + new Vector3(side, 0, 0)));
-        _play.Hand.Tap(Camera.Main!.WorldToScreen(mat.Transform.Position + new Vector3(3, 0, -1)).XY());    // the voiceover says "Tap on the path", which is wider than the mat
+        // The voiceover says "Tap on the path", which is wider than the mat.
+        _play.Hand.Tap(Camera.Main!.WorldToScreen(mat.Transform.Position + new Vector3(3, 0, -1)).XY());
         _play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12);
         _play.StepFor(2);
         MoveTo(new(-22, 0, 1));                             // past all shimmer
         _play.StepFor(3);
         Assert.All(Shimmers, static shimmer => Assert.True(IsInView(shimmer.Transform.Position)));
-        Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.NpcExclusionZone.At(shimmer.Transform.Position)));          // NPCs that walk around do not hide the shimmer
+        // NPCs that walk around do not hide the shimmer.
+        Assert.All(Shimmers, static shimmer =>
+            Assert.NotNull(Trotlings.NpcExclusionZone.At(shimmer.Transform.Position)));
     }
 
     [Fact]
@@ -394,7 +440,8 @@ public sealed class FirstVisitTests : IDisposable
         {
             MoveTo(position);
             _play.StepFor(8);
-            Assert.True(IsInView(CharacterPosition), $"Tansy at {CharacterPosition} is at {Camera.Main!.WorldToScreen(CharacterPosition)}");
+            var point = Camera.Main!.WorldToScreen(CharacterPosition);
+            Assert.True(IsInView(CharacterPosition), $"Tansy at {CharacterPosition} is at {point}");
         }
     }
 

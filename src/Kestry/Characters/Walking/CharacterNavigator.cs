@@ -140,10 +140,12 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     {
         foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
         {
-            if (other.GetCachedComponent<ICharacterNavigator>() is not { IsOnAnchor: false, Agent: { HasPath: false } agent } || agent == _agent) continue;
+            var navigator = other.GetCachedComponent<ICharacterNavigator>();
+            if (navigator is not { IsOnAnchor: false, Agent: { HasPath: false } agent } || agent == _agent) continue;
             var offset = (agent.Transform.Position - destination).WithY(0);
             if (offset.Length() >= MinDistanceToDestination || moved?.Add(agent) == false) continue;
-            agent.Destination = destination + (offset == Vector3.Zero ? agent.Transform.Forward : offset.Normalized()) * StepAsideDistance;
+            var direction = offset == Vector3.Zero ? agent.Transform.Forward : offset.Normalized();
+            agent.Destination = destination + direction * StepAsideDistance;
         }
     }
 
@@ -201,7 +203,9 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     }
 
     /// <summary>True if this is the active character, or if there is none.</summary>
-    private bool IsActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not { } active || ReferenceEquals(active.GetCachedComponent<ICharacterNavigator>(), this);
+    private bool IsActiveCharacter =>
+        CoreServices.Get<ICharactersService>()?.ActiveCharacter is not { } active
+        || ReferenceEquals(active.GetCachedComponent<ICharacterNavigator>(), this);
 
     public void InvokeDeanchor() => Guard.Raise(Deanchor, this);
 
@@ -264,7 +268,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     /// </summary>
     private void ResolveOverlap(Navigator agent)
     {
-        _overlapSeconds = IsControllable && !IsOnAnchor && Target is not { IsMoving: true } && agent.OverlapsCharacter ? _overlapSeconds + Clock.Delta : 0;
+        bool canMove = IsControllable && !IsOnAnchor && Target is not { IsMoving: true };
+        _overlapSeconds = canMove && agent.OverlapsCharacter ? _overlapSeconds + Clock.Delta : 0;
         if (_overlapSeconds < MaxOverlapSeconds) return;
         _overlapSeconds = 0;
         if (agent.FindSpaceNearby(out var position)) WalkTo(position, makesRoom: true);

@@ -45,7 +45,8 @@ public sealed class DraggableComponent : BaseTouchComponent
 
     public override bool FingerBegin(TouchEvent touch)
     {
-        if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } target || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
+        if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } target || AssignedCamera == null) return false;
+        if (!DraggableObj.OnTouchBegan(touch)) return false;
         _startPosition = target.Transform.Position;
         var screenPosition = AssignedCamera.WorldToScreen(target.Transform.VisualPosition);
         (_offSet, _depth) = (touch.Position - screenPosition.XY(), screenPosition.Z);
@@ -65,7 +66,9 @@ public sealed class DraggableComponent : BaseTouchComponent
     /// <param name="screenPoint">In pixels. Z is ignored.</param>
     public void SetPosition(Vector3 screenPoint)
     {
-        if (Owner is { } target && AssignedCamera != null && GetDragPosition(screenPoint.XY() - _offSet) is { } position) target.Transform.Position = CombineAxes(position, _startPosition);
+        if (Owner is not { } target || AssignedCamera == null) return;
+        if (GetDragPosition(screenPoint.XY() - _offSet) is not { } position) return;
+        target.Transform.Position = CombineAxes(position, _startPosition);
     }
 
     public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
@@ -80,7 +83,9 @@ public sealed class DraggableComponent : BaseTouchComponent
     {
         if (_normal == Vector3.Zero) return AssignedCamera!.ScreenToWorld(new(screenPoint, _depth));
         var ray = AssignedCamera!.ScreenRay(screenPoint);
-        return !IsAlongPlane(ray.Direction) && ray.Intersects(new(_normal, -Vector3.Dot(_normal, _startPosition)), out float distance) ? ray.At(distance) : null;
+        if (IsAlongPlane(ray.Direction)) return null;
+        var plane = new Plane(_normal, -Vector3.Dot(_normal, _startPosition));
+        return ray.Intersects(plane, out float distance) ? ray.At(distance) : null;
     }
 
     private bool IsAlongPlane(Vector3 direction) => Math.Abs(Vector3.Dot(direction, _normal)) < MinViewAngleSine;

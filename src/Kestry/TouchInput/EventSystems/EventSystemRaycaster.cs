@@ -19,9 +19,18 @@ public abstract class EventSystemRaycaster : Raycaster
         ArgumentNullException.ThrowIfNull(eventData);
         ArgumentNullException.ThrowIfNull(results);
         // While the player travels to another location, there may be no main camera for a moment.
-        if (_eventReceiver == null || Camera is not { } camera || !TryGetEventPosition(camera, eventData, out var position, out int display) || !camera.PixelRect.Contains(position.XY())) return;
-        if (TryGetHit(camera, camera.ScreenRay(position.XY()), out var hit))
-            results.Add(hit with { Object = _eventReceiver, Raycaster = this, Index = results.Count, ScreenPosition = eventData.Position, DisplayIndex = display });
+        if (_eventReceiver == null || Camera is not { } camera) return;
+        if (!TryGetEventPosition(camera, eventData, out var position, out int display)) return;
+        if (!camera.PixelRect.Contains(position.XY())) return;
+        if (!TryGetHit(camera, camera.ScreenRay(position.XY()), out var hit)) return;
+        results.Add(hit with
+        {
+            Object = _eventReceiver,
+            Raycaster = this,
+            Index = results.Count,
+            ScreenPosition = eventData.Position,
+            DisplayIndex = display
+        });
     }
 
     /// <summary>Finds what the ray hits.</summary>
@@ -60,7 +69,13 @@ public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
     {
         hit = default;
         if (!TryRaycastFarClipPlane(camera, ray, _layerMask, _queryTriggerInteraction, out var planeHit)) return false;
-        hit = new() { Distance = planeHit.Distance, SortingOrder = int.MinValue, WorldPosition = planeHit.Point, WorldNormal = planeHit.Normal };
+        hit = new()
+        {
+            Distance = planeHit.Distance,
+            SortingOrder = int.MinValue,
+            WorldPosition = planeHit.Point,
+            WorldNormal = planeHit.Normal
+        };
         return true;
     }
 
@@ -106,7 +121,14 @@ public sealed class NavMeshRaycaster : EventSystemRaycaster
     {
         hit = default;
         if (!TryRaycastSamplePosition(ray, _sampleDistance, Navigation.AllAreas, out var groundHit)) return false;
-        hit = new() { Distance = groundHit.Distance, SortingLayer = _sortingLayer, SortingOrder = _sortingOrder, WorldPosition = groundHit.Point, WorldNormal = groundHit.Normal };
+        hit = new()
+        {
+            Distance = groundHit.Distance,
+            SortingLayer = _sortingLayer,
+            SortingOrder = _sortingOrder,
+            WorldPosition = groundHit.Point,
+            WorldNormal = groundHit.Normal
+        };
         return true;
     }
 
@@ -116,6 +138,7 @@ public sealed class NavMeshRaycaster : EventSystemRaycaster
     public static bool TryRaycastSamplePosition(Ray ray, float maxDistance, int areaMask, out NavigationHit hit)
     {
         hit = default;
-        return ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) && Navigation.Nearest(ray.At(distance), maxDistance, areaMask, out hit);
+        return ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance)
+            && Navigation.Nearest(ray.At(distance), maxDistance, areaMask, out hit);
     }
 }

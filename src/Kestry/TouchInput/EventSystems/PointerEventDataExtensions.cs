@@ -10,16 +10,33 @@ public static class PointerEventDataExtensions
     {
         ArgumentNullException.ThrowIfNull(self);
         ArgumentNullException.ThrowIfNull(eventData);
-        (self.PointerId, self.Button) = (eventData.PointerId, eventData.Button);
-        (self.Position, self.Delta, self.PressPosition, self.ScrollDelta) = (eventData.Position, eventData.Delta, eventData.PressPosition, eventData.ScrollDelta);
-        (self.WorldPosition, self.WorldNormal) = (eventData.WorldPosition, eventData.WorldNormal);
-        (self.CurrentRay, self.PressRay) = (eventData.CurrentRay, eventData.PressRay);
-        (self.EnterObject, self.DragObject, self.ClickObject, self.RawPressObject) = (eventData.EnterObject, eventData.DragObject, eventData.ClickObject, eventData.RawPressObject);
-        (self.ClickTime, self.ClickCount, self.EligibleForClick) = (eventData.ClickTime, eventData.ClickCount, eventData.EligibleForClick);
-        (self.UseDragThreshold, self.Dragging) = (eventData.UseDragThreshold, eventData.Dragging);
-        (self.FullyExited, self.Reentered) = (eventData.FullyExited, eventData.Reentered);
-        (self.Pressure, self.TangentialPressure, self.Twist) = (eventData.Pressure, eventData.TangentialPressure, eventData.Twist);
-        (self.AltitudeAngle, self.AzimuthAngle) = (eventData.AltitudeAngle, eventData.AzimuthAngle);
-        (self.Radius, self.RadiusVariance) = (eventData.Radius, eventData.RadiusVariance);
+        self.PointerId = eventData.PointerId;
+        self.Button = eventData.Button;
+        self.Position = eventData.Position;
+        self.Delta = eventData.Delta;
+        self.PressPosition = eventData.PressPosition;
+        self.ScrollDelta = eventData.ScrollDelta;
+        self.WorldPosition = eventData.WorldPosition;
+        self.WorldNormal = eventData.WorldNormal;
+        self.CurrentRay = eventData.CurrentRay;
+        self.PressRay = eventData.PressRay;
+        self.EnterObject = eventData.EnterObject;
+        self.DragObject = eventData.DragObject;
+        self.ClickObject = eventData.ClickObject;
+        self.RawPressObject = eventData.RawPressObject;
+        self.ClickTime = eventData.ClickTime;
+        self.ClickCount = eventData.ClickCount;
+        self.EligibleForClick = eventData.EligibleForClick;
+        self.UseDragThreshold = eventData.UseDragThreshold;
+        self.Dragging = eventData.Dragging;
+        self.FullyExited = eventData.FullyExited;
+        self.Reentered = eventData.Reentered;
+        self.Pressure = eventData.Pressure;
+        self.TangentialPressure = eventData.TangentialPressure;
+        self.Twist = eventData.Twist;
+        self.AltitudeAngle = eventData.AltitudeAngle;
+        self.AzimuthAngle = eventData.AzimuthAngle;
+        self.Radius = eventData.Radius;
+        self.RadiusVariance = eventData.RadiusVariance;
     }
 }

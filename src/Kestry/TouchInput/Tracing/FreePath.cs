@@ -10,8 +10,8 @@ internal sealed class FreePath : TracedPath
 {
     private const float MinTracedPart = 0.9f;
     /// <summary>
-    /// The finger may leave out this much of the path at once, relative to the range: small children cut corners, and dry
-    /// fingers skip.
+    /// The finger may leave out this much of the path at once, relative to the range: small children cut corners, and
+    /// dry fingers skip.
     /// </summary>
     private const float MaxShortcut = 1.5f;
 

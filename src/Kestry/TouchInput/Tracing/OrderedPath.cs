@@ -1,7 +1,8 @@
 namespace Kestry.Tracing;
 
 /// <summary>A path that has to be traced from its start to its end, such as a letter.</summary>
-internal sealed class OrderedPath(IEnumerable<Vector3> points, float range, Camera camera) : TracedPath(points, range, camera)
+internal sealed class OrderedPath(IEnumerable<Vector3> points, float range, Camera camera)
+    : TracedPath(points, range, camera)
 {
     private int _reachedCount = 1;
 

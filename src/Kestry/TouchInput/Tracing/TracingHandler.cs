@@ -23,8 +23,8 @@ public sealed class TracingHandler : Component, ITouchable
     /// <summary>A pointing hand, for example. Only visible during <see cref="DemonstratePath"/>.</summary>
     [Authored] private Transform? _pointer = null;
     /// <summary>
-    /// If true, the line follows the finger from anywhere and in both directions, also in several parts. Once nine tenths
-    /// of the path have been traced, lifting the finger completes it.
+    /// If true, the line follows the finger from anywhere and in both directions, also in several parts. Once nine
+    /// tenths of the path have been traced, lifting the finger completes it.
     /// </summary>
     /// <remarks>Leave this false if the direction matters, as in letters.</remarks>
     [Authored] private bool _acceptsAnyDirection = false;

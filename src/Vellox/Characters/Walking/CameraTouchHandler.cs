@@ -221,7 +221,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         {
             var point = Maths.MoveTowards(position, finger, distance);
             if (!Navigation.Nearest(point, distance, Navigation.AllAreas, out var ground)) continue;
-            if (IsNearer(ground.Point, nearest) && HasShortPath(ground.Point, distance * MaxDetour)) return ground.Point;
+            if (!IsNearer(ground.Point, nearest)) continue;
+            if (HasShortPath(ground.Point, distance * MaxDetour)) return ground.Point;
         }
         return nearest;
 

@@ -61,7 +61,8 @@ public sealed class ExitGate : Component
     /// <param name="ground">The ground nearest to the finger. It has to be in the exit, not only in the gate.</param>
     public static Vector3? FindBetween(Vector3 ground, Vector3 finger)
     {
-        var towardsFinger = new Ray(ground + new Vector3(0, GroundTolerance, 0), (finger - ground).WithY(0).Normalized());
+        var direction = (finger - ground).WithY(0).Normalized();
+        var towardsFinger = new Ray(ground + new Vector3(0, GroundTolerance, 0), direction);
         float distance = Vector3.Distance(ground, finger);
         foreach (var exit in s_all)
             if (exit.HasGroundAt(ground) && exit.IsTouched(towardsFinger, distance)) return exit.Transform.Position;

@@ -67,7 +67,10 @@ public partial class EditModeProp
         CarryAlong();
     }
 
-    private float AngleAt(int index) => _possibleOrientations.Count > 0 ? _possibleOrientations[SanitizeIndex(index)] : throw new NullReferenceException("The list of possible orientations was empty.");
+    private float AngleAt(int index) => _possibleOrientations.Count > 0
+        ? _possibleOrientations[SanitizeIndex(index)]
+        : throw new NullReferenceException("The list of possible orientations was empty.");
+
     private int SanitizeIndex(int index) => index >= 0 && index < _possibleOrientations.Count ? index : 0;
     private static Quaternion HeadingOf(float degrees) => Maths.FromEuler(0, degrees, 0);
 

@@ -15,8 +15,8 @@ public partial class EditModeProp
         get
         {
             if (!_canPlaceOnStackingSurfaces) return false;
-            var start = Transform.Position + new Vector3(0, DragHeight, 0);
-            return !Physics.Raycast(new(start, -Vector3.UnitY), out _, 2 * DragHeight, s_terrainMask, TriggerMode.Ignore);
+            var down = new Ray(Transform.Position + new Vector3(0, DragHeight, 0), -Vector3.UnitY);
+            return !Physics.Raycast(down, out _, 2 * DragHeight, s_terrainMask, TriggerMode.Ignore);
         }
     }
 

@@ -41,7 +41,10 @@ public partial class EditModeProp
     /// <summary>Returns all props that stand or sit on this one, followed by the prop itself.</summary>
     /// <remarks>Call it only while the prop is held.</remarks>
     public IEnumerable<EditModeProp> GetStack() =>
-        StackingSurfaces.SelectMany(static surface => surface.ParentedProps).Concat(CharacterPropFurniture?.GetCharacterProps() ?? []).SelectMany(static prop => prop.GetStack()).Append(this);
+        StackingSurfaces.SelectMany(static surface => surface.ParentedProps)
+            .Concat(CharacterPropFurniture?.GetCharacterProps() ?? [])
+            .SelectMany(static prop => prop.GetStack())
+            .Append(this);
 
     /// <summary>Moves the prop to a free position near the middle of the screen, where the player sees it.</summary>
     public void PlaceInMiddle()

@@ -187,7 +187,10 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     private Vector3? FindVisiblePoint(Sightline sight)
     {
         foreach (var part in _meshRenderers)
-            if (part is MeshRenderer { IsActiveAndEnabled: true } renderer && sight.IsBlockedBy(renderer, out var point)) return point;
+        {
+            if (part is not MeshRenderer { IsActiveAndEnabled: true } renderer) continue;
+            if (sight.IsBlockedBy(renderer, out var point)) return point;
+        }
         return null;
     }
 
@@ -260,7 +263,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     {
         base.UpdateMovement();
         HasValidPlacement = CheckForValidPlacement(HasValidPlacement);
-        SetRedTintStatus(_tintRedOnInvalidSpot && !HasValidPlacement && !IsPreventRedTint && Clock.Time - _touchStart >= MaxTapSeconds);
+        bool canBeRed = _tintRedOnInvalidSpot && !IsPreventRedTint && Clock.Time - _touchStart >= MaxTapSeconds;
+        SetRedTintStatus(canBeRed && !HasValidPlacement);
     }
 
     /// <summary>Called when the furniture below the prop starts or stops moving.</summary>
@@ -309,7 +313,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         ApplyLocalToProxy();
         if (!IsAutoPlaced) GlideFrom(Camera.Main?.ScreenToWorld(_last.Position) ?? Transform.Position);
         IsAutoPlaced = false;
-        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, HasReturnedToStartingPosition && !_isFromTray);
+        bool isBack = HasReturnedToStartingPosition && !_isFromTray;
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, isBack);
         if (_isFromTray && !IsPlacementValid) ReturnToInventory();                               // the room is full
         else SaveData();
         Guard.Raise(DragEnded, HasValidPlacement);
@@ -320,8 +325,12 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         Transform.Rotation = Maths.FromTo(Transform.Up, GetNormalBelow()) * Transform.Rotation;
 
     /// <summary>Returns the normal of the ground below the prop. Ignores other props in between.</summary>
-    public Vector3 GetNormalBelow() =>
-        Physics.Raycast(new(Transform.Position + new Vector3(0, DragHeight, 0), -Vector3.UnitY), out var ground, MaxCastDistance, s_terrainMask, TriggerMode.Ignore) ? ground.Normal : Vector3.UnitY;
+    public Vector3 GetNormalBelow()
+    {
+        var down = new Ray(Transform.Position + new Vector3(0, DragHeight, 0), -Vector3.UnitY);
+        bool hasGround = Physics.Raycast(down, out var ground, MaxCastDistance, s_terrainMask, TriggerMode.Ignore);
+        return hasGround ? ground.Normal : Vector3.UnitY;
+    }
 
     /// <summary>
     /// Called when the prop has reached its final position after a drag, before this position is saved.

@@ -7,7 +7,11 @@ public sealed class EditModePropProxy : StageModePropProxy<EditModePropData>
     private const float MaxHeight = 2.5f;
 
     public int OrientationIndex { get => Data.OrientationIndex; set => Data.OrientationIndex = value; }
-    public AssetReference? PaintTextureAssetReference { get => Data.PaintTextureAssetReference; set => Data.PaintTextureAssetReference = value; }
+    public AssetReference? PaintTextureAssetReference
+    {
+        get => Data.PaintTextureAssetReference;
+        set => Data.PaintTextureAssetReference = value;
+    }
 
     /// <summary>Null until the prop has loaded.</summary>
     public EditModeProp? Prop =>
@@ -23,7 +27,9 @@ public sealed class EditModePropProxy : StageModePropProxy<EditModePropData>
     protected override void OnInstanceCreated(object instance)
     {
         // The saved position may be invalid.
-        if (!IsReachable(Transform.Position) && Navigation.Nearest(Vector3.Zero, float.MaxValue, Navigation.AllAreas, out var inside)) Transform.Position = inside.Point;
+        if (!IsReachable(Transform.Position)
+            && Navigation.Nearest(Vector3.Zero, float.MaxValue, Navigation.AllAreas, out var inside))
+            Transform.Position = inside.Point;
         base.OnInstanceCreated(instance);
         SetInstanceData(instance as SceneObject, this);
     }
@@ -35,5 +41,7 @@ public sealed class EditModePropProxy : StageModePropProxy<EditModePropData>
         if (gameObject.Get<EditModeProp>() is { } prop) prop.Proxy = proxy;
     }
 
-    private static bool IsReachable(Vector3 position) => float.IsFinite(Vector3.Dot(position, Vector3.One)) && Navigation.Nearest(position, MaxHeight, Navigation.AllAreas, out _);
+    private static bool IsReachable(Vector3 position) =>
+        float.IsFinite(Vector3.Dot(position, Vector3.One))
+        && Navigation.Nearest(position, MaxHeight, Navigation.AllAreas, out _);
 }

@@ -28,7 +28,10 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
         get
         {
             foreach (var other in s_all)
-                if (!ReferenceEquals(other, this) && !other.IsActive && !other.HasFailed && IsBelow(other.Transform.Position - Transform.Position)) return true;
+            {
+                bool isMissing = !ReferenceEquals(other, this) && !other.IsActive && !other.HasFailed;
+                if (isMissing && IsBelow(other.Transform.Position - Transform.Position)) return true;
+            }
             return false;
 
             static bool IsBelow(Vector3 offset) =>
@@ -90,7 +93,9 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
         SetInstanceData(instance as SceneObject, this);
     }
 
-    internal static bool IsReachable(Vector3 position) => Vector3.Dot(position, Vector3.One) is var sum && float.IsFinite(sum) && Navigation.Nearest(position, MaxWalkableDistance, Navigation.AllAreas, out _);
+    internal static bool IsReachable(Vector3 position) =>
+        float.IsFinite(Vector3.Dot(position, Vector3.One))
+        && Navigation.Nearest(position, MaxWalkableDistance, Navigation.AllAreas, out _);
 
     public static void SetInstanceData(SceneObject? instance, AdventureModePropProxy proxy)
     {

@@ -27,8 +27,13 @@ public sealed class FallZone : Component
 
     /// <summary>Returns the point where a ray hits the surface of the water, or null if there is none.</summary>
     /// <remarks>The returned hit has no collider. This tells callers that a prop can't be put down there.</remarks>
-    public static Hit? Find(Ray ray) =>
-        s_current is { _splash: not null } zone && ray.Intersects(new Plane(Vector3.UnitY, -zone.Transform.Position.Y - WaveHeight), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;
+    public static Hit? Find(Ray ray)
+    {
+        if (s_current is not { _splash: not null } zone) return null;
+        var water = new Plane(Vector3.UnitY, -zone.Transform.Position.Y - WaveHeight);
+        if (!ray.Intersects(water, out float distance)) return null;
+        return default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance };
+    }
 
     /// <param name="bottom">
     /// The lowest point of a prop that may have fallen off the stage, for example into the sea.

@@ -46,7 +46,8 @@ internal sealed class Glide(Transform model)
         if (_endTime == 0) return;
         float progress = Ease.OutQuad.At((float)((Clock.Time - _startTime) / (_endTime - _startTime)));
         (_offset, _turn) = (_startOffset * (1 - progress), Quaternion.Slerp(_startTurn, Quaternion.Identity, progress));
-        (model.LocalPosition, model.LocalRotation) = (_position + model.Parent!.DirectionToLocal(_offset), _turn * _rotation);
+        model.LocalPosition = _position + model.Parent!.DirectionToLocal(_offset);
+        model.LocalRotation = _turn * _rotation;
         if (progress == 1) _endTime = 0;
     }
 }

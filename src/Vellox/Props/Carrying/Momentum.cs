@@ -51,7 +51,8 @@ public sealed class Momentum : Component
     {
         if (_isReleased) RollOrHop();
         if (!_prop!.IsHeld || Clock.Delta <= 0) return;
-        _velocity = Vector3.Lerp((Transform.Position - _lastPosition).WithY(0) / Clock.Delta, _velocity, MathF.Exp(-Clock.Delta / SmoothingTime));
+        var velocity = (Transform.Position - _lastPosition).WithY(0) / Clock.Delta;
+        _velocity = Vector3.Lerp(velocity, _velocity, MathF.Exp(-Clock.Delta / SmoothingTime));
         _lastPosition = Transform.Position;
         if (_prop.HasValidPlacement) _lastFreePosition = _lastPosition;
     }

@@ -100,7 +100,8 @@ public class NavMeshDraggableProp : DraggableProp
     protected virtual void UpdateMovement()
     {
         Wall = null;
-        if (DraggableComponent.AssignedCamera is { } camera && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)
+        if (DraggableComponent.AssignedCamera is { } camera
+            && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)
         {
             _lastMovedRayHit = surface;
             _lastPosition = Confine(surface.Point + new Vector3(0, GetBottomOffset() + DragHeight, 0));
@@ -121,7 +122,8 @@ public class NavMeshDraggableProp : DraggableProp
     {
         ArgumentNullException.ThrowIfNull(usedCamera);
         var ray = usedCamera.ScreenRay(usedCamera.WorldToScreen(position).XY());
-        return ray.Intersects(new Plane(axis, -offset * axis.LengthSquared()), out float distance) ? ray.At(distance) : Vector3.Zero;
+        var plane = new Plane(axis, -offset * axis.LengthSquared());
+        return ray.Intersects(plane, out float distance) ? ray.At(distance) : Vector3.Zero;
     }
 
     /// <summary>Limits the position of a dragged prop, for example to its room.</summary>
@@ -158,7 +160,9 @@ public class NavMeshDraggableProp : DraggableProp
     /// <summary>Distance from the bottom of the prop up to the position of its transform.</summary>
     protected float GetBottomOffset() => Transform.Position.Y - Body.Min.Y;
 
-    protected bool IsOnGround(Vector3 point) => Navigation.Nearest(point, MaxPlacementError, NavMeshAreaMask, out var ground) && ground.Distance < MaxPlacementError;
+    protected bool IsOnGround(Vector3 point) =>
+        Navigation.Nearest(point, MaxPlacementError, NavMeshAreaMask, out var ground)
+        && ground.Distance < MaxPlacementError;
 
     // ---- Surface under the finger ----
 
@@ -181,7 +185,8 @@ public class NavMeshDraggableProp : DraggableProp
     protected Hit? FindGroundInFrontOf(Hit wall)
     {
         var away = Vector3.Normalize(wall.Normal.WithY(0) + new Vector3(1e-6f));
-        var start = wall.Point + away * (Vector3.Dot(Vector3.Abs(away), Body.Extents) + 0.05f) + new Vector3(0, 0.1f, 0);
+        float distance = Vector3.Dot(Vector3.Abs(away), Body.Extents) + 0.05f;
+        var start = wall.Point + away * distance + new Vector3(0, 0.1f, 0);
         return Nearest(new Ray(start, -Vector3.UnitY)) is { Normal.Y: >= MinGroundNormalY } ground ? ground : null;
     }
 
@@ -200,15 +205,21 @@ public class NavMeshDraggableProp : DraggableProp
         int count = Physics.RaycastAll(ray, s_hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);
         Hit? nearest = null;
         for (int i = 0; i < count && nearest is null; i++)
-            if (CanSupport(s_hits[i].Collider) && DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.IsCutAwayAt(s_hits[i]) != true) nearest = s_hits[i];
+            if (CanSupport(s_hits[i].Collider) && !IsCutAwayAt(s_hits[i])) nearest = s_hits[i];
         // Hits that stay in this array would keep an unloaded stage in memory.
         Array.Clear(s_hits, 0, count);
-        return FallZone.Find(ray) is { } surface && surface.Distance < (nearest?.Distance ?? MaxCastDistance) ? surface : nearest;
+        float distance = nearest?.Distance ?? MaxCastDistance;
+        return FallZone.Find(ray) is { } surface && surface.Distance < distance ? surface : nearest;
     }
+
+    private bool IsCutAwayAt(Hit hit) =>
+        DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.IsCutAwayAt(hit) == true;
 
     /// <summary>False for the prop itself, and for characters: the prop would climb onto their heads.</summary>
     protected virtual bool CanSupport(Collider collider) =>
         !collider.Transform.IsChildOf(Transform) && !Transform.IsChildOf(collider.Transform) && !IsCharacter(collider);
 
-    private protected static bool IsCharacter(Collider collider) => collider.Object.InParents<Navigator>() is not null || collider.Object.InParents<NonPlayableTrotling>() is not null;
+    private protected static bool IsCharacter(Collider collider) =>
+        collider.Object.InParents<Navigator>() is not null
+        || collider.Object.InParents<NonPlayableTrotling>() is not null;
 }

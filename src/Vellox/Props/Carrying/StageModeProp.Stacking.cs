@@ -6,8 +6,8 @@ public abstract partial class StageModeProp
     /// <summary>From which fraction of its height a side counts as part of the top.</summary>
     private const float MinSideFraction = 0.4f;
     /// <summary>
-    /// After so many hidden positions close to the finger, the rest of the top is not searched. Checking what the player
-    /// sees takes time, and this happens in each frame of a drag.
+    /// After so many hidden positions close to the finger, the rest of the top is not searched. Checking what the
+    /// player sees takes time, and this happens in each frame of a drag.
     /// </summary>
     private const int MaxHiddenSpots = 6;
 
@@ -29,7 +29,8 @@ public abstract partial class StageModeProp
     protected virtual bool IsStackable => false;
     /// <summary>How far the finger may be from the position on a top where the prop will stand, in metres.</summary>
     /// <remarks>
-    /// Almost the width of a finger on a tablet. The top of a crate looks narrower than that, because the camera is low.
+    /// Almost the width of a finger on a tablet. The top of a crate looks narrower than that, because the camera is
+    /// low.
     /// </remarks>
     protected virtual float MaxMiss => 0.42f;
     /// <summary>True if the prop is held above another one, and will stand on it.</summary>

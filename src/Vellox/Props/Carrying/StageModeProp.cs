@@ -175,7 +175,8 @@ public abstract partial class StageModeProp : NavMeshDraggableProp
         base.UpdatePlacement();
         if (StaysAt(Transform.Position)) return;
         if (IsOverFallZone) FallZone.Splash(Transform.Position);
-        HasReturnedToStartingPosition = !CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius);
+        HasReturnedToStartingPosition =
+            !CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius);
         if (HasReturnedToStartingPosition) ReturnToCachedPosition();
         // Another prop may have been put at the starting position during the drag. In this case, find a free position
         // nearby.
@@ -190,7 +191,8 @@ public abstract partial class StageModeProp : NavMeshDraggableProp
     public void UpdateCachedStartingPosition()
     {
         var currentPosition = Transform.Position;
-        if (IsStartingPositionCached || CanPlaceObjectAt(currentPosition) || !FindValidPlacementInRadius(currentPosition, MaxStartingPositionRadius)) return;
+        if (IsStartingPositionCached || CanPlaceObjectAt(currentPosition)) return;
+        if (!FindValidPlacementInRadius(currentPosition, MaxStartingPositionRadius)) return;
         (CachedStartingPosition, IsStartingPositionCached) = (Transform.Position, true);
     }
 
@@ -204,13 +206,18 @@ public abstract partial class StageModeProp : NavMeshDraggableProp
     /// True if there is ground below the prop at this position, no other object is there, and the player can see it.
     /// </summary>
     public virtual bool CanPlaceObjectAt(Vector3 position) =>
-        Colliders.Length > 0 && IsOnGround(position - new Vector3(0, GetBottomOffset(), 0)) && IsFree(position) && IsInSight(position);
+        Colliders.Length > 0
+        && IsOnGround(position - new Vector3(0, GetBottomOffset(), 0))
+        && IsFree(position)
+        && IsInSight(position);
 
     /// <summary>False for positions where the player would lose sight of the prop.</summary>
     protected virtual bool IsInSight(Vector3 position) => true;
 
     /// <summary>Also checks for characters, because their bodies are longer than their colliders.</summary>
-    protected bool IsFree(Vector3 position) => IsFree(position, Quaternion.Identity) && !Navigation.IsOccupied(position, Math.Max(Body.Extents.X, Body.Extents.Z));
+    protected bool IsFree(Vector3 position) =>
+        IsFree(position, Quaternion.Identity)
+        && !Navigation.IsOccupied(position, Math.Max(Body.Extents.X, Body.Extents.Z));
 
     /// <param name="addedRotation">The rotation to add to the current one.</param>
     protected bool IsFree(Vector3 position, Quaternion addedRotation)
@@ -219,9 +226,13 @@ public abstract partial class StageModeProp : NavMeshDraggableProp
         foreach (var collider in Colliders)
         {
             if (collider == null || !collider.IsActiveAndEnabled) continue;
-            var (center, extents, rotation) = collider is BoxCollider box
-                ? (Transform.ToWorld(box.Center), box.Size * Vector3.Abs(Transform.WorldScale) / 2, addedRotation * Transform.Rotation)
-                : (collider.Bounds.Center, collider.Bounds.Extents, addedRotation);
+            var (center, extents, rotation) = (collider.Bounds.Center, collider.Bounds.Extents, addedRotation);
+            if (collider is BoxCollider box)
+            {
+                center = Transform.ToWorld(box.Center);
+                extents = box.Size * Vector3.Abs(Transform.WorldScale) / 2;
+                rotation = addedRotation * Transform.Rotation;
+            }
             var moved = position + Vector3.Transform(center - shown, addedRotation);
             int count = Physics.BoxSweepAll(
                 moved + new Vector3(0, Tolerance, 0),
@@ -266,7 +277,8 @@ public abstract partial class StageModeProp : NavMeshDraggableProp
             var bottomPosition = start + new Vector3(offset.X, -bottom, offset.Y);
             // Only the horizontal distance counts. If a prop is dropped from a roof or into the sea, the ground beside
             // it may be far below or above.
-            if (!Navigation.Nearest(bottomPosition, MaxPlacementCheckRadius, NavMeshAreaMask, out var ground) || (ground.Point - bottomPosition).WithY(0).Length() > MaxPlacementError) continue;
+            if (!Navigation.Nearest(bottomPosition, MaxPlacementCheckRadius, NavMeshAreaMask, out var ground)) continue;
+            if ((ground.Point - bottomPosition).WithY(0).Length() > MaxPlacementError) continue;
             budget -= OverlapCheckCost;
             var position = ground.Point + new Vector3(0, bottom, 0);
             if (!IsFree(position) || !IsInSight(position)) continue;

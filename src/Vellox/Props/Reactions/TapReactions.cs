@@ -46,7 +46,7 @@ namespace Kestry.Vellox.Props
         [Authored] private AudioClip? _audioClip = null;
         private PropLoop? _loop;
 
-        /// <summary>True while the looping sound plays. It may end without a tap, such as when a quest begins.</summary>
+        /// <summary>True while the looping sound plays. A quest that begins also ends it, without a tap.</summary>
         public bool IsLooping => _loop is { IsPlaying: true };
 
         protected override void OnDisabled()
