@@ -1,11 +1,13 @@
 using System;
-using System.Collections.Concurrent;
 using System.Collections.Generic;
 using System.IO;
 using System.Linq;
 using Microsoft.CodeAnalysis;
 using Microsoft.CodeAnalysis.CSharp;
 using Microsoft.CodeAnalysis.Diagnostics;
+using Uses = System.Collections.Concurrent.ConcurrentDictionary<
+    (string From, string To),
+    System.Collections.Concurrent.ConcurrentBag<(Microsoft.CodeAnalysis.Location Location, string Type)>>;
 
 namespace Rules;
 
@@ -25,17 +27,15 @@ public sealed class FolderCycleAnalyzer() : ProjectAnalyzer(new(
 {
     protected override void Register(AnalysisContext context) => context.RegisterCompilationStartAction(start =>
     {
-        if (!start.Options.AnalyzerConfigOptionsProvider.GlobalOptions.TryGetValue("build_property.ProjectDir", out var project)) return;
-        ConcurrentDictionary<(string From, string To), ConcurrentBag<(Location Location, string Type)>> uses = new();
+        var options = start.Options.AnalyzerConfigOptionsProvider.GlobalOptions;
+        if (!options.TryGetValue("build_property.ProjectDir", out var project)) return;
+        var uses = new Uses();
         start.RegisterSyntaxNodeAction(
             node => Collect(node, project, uses), SyntaxKind.IdentifierName, SyntaxKind.GenericName);
         start.RegisterCompilationEndAction(end => Report(end, uses));
     });
 
-    private static void Collect(
-        SyntaxNodeAnalysisContext context,
-        string project,
-        ConcurrentDictionary<(string From, string To), ConcurrentBag<(Location Location, string Type)>> uses)
+    private static void Collect(SyntaxNodeAnalysisContext context, string project, Uses uses)
     {
         if (context.Node.IsPartOfStructuredTrivia()) return;     // a comment may refer to any type
         var symbol = context.SemanticModel.GetSymbolInfo(context.Node, context.CancellationToken).Symbol;
@@ -56,9 +56,7 @@ public sealed class FolderCycleAnalyzer() : ProjectAnalyzer(new(
         return end < 0 ? "" : file.FilePath.Substring(project.Length, end - project.Length);
     }
 
-    private void Report(
-        CompilationAnalysisContext context,
-        ConcurrentDictionary<(string From, string To), ConcurrentBag<(Location Location, string Type)>> uses)
+    private void Report(CompilationAnalysisContext context, Uses uses)
     {
         foreach (var pair in uses.OrderBy(static pair => pair.Value.Count))
         {

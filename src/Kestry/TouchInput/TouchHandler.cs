@@ -21,7 +21,7 @@ public sealed class TouchHandler
     public const TouchPriority DefaultPriority = TouchPriority.Lowest;
     public const TouchPriority HighestPriority = TouchPriority.Critical;
 
-    // After a tap on the object, for further taps that are meant for it
+    // See ExpectMoreTaps.
     private const double ExpectationTime = 5;                // seconds
     private const float MaxTapDistance = 0.03f;              // relative to the height of the screen
 

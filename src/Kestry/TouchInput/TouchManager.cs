@@ -366,6 +366,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
     }
 
+    /// <summary>Ends the effect of <see cref="TouchHandler.ExpectMoreTaps"/> for all objects.</summary>
     /// <remarks>
     /// Called when the player touches the ground. The view follows the character, so the next tap at the same position
     /// has another meaning.

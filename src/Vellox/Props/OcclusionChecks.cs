@@ -61,12 +61,12 @@ internal static class OcclusionChecks
         && Physics.Raycast(model, camera.ScreenRay(touch.Position), out _);
 
     /// <summary>
-    /// Returns whether the centre of the finger is beside the prop, on ground or scenery that is far behind it.
+    /// Returns whether a finger that has not hit the model of a prop is on ground or scenery far behind its edge.
     /// </summary>
     /// <remarks>The player may mean either of them.</remarks>
     public static bool IsOvershotBy(this Prop prop, TouchEvent touch)
     {
-        if (touch.Position == default || Camera.Main is not { } camera || prop.IsHitBy(touch)) return false;
+        if (touch.Position == default || Camera.Main is not { } camera) return false;
         var ray = camera.ScreenRay(touch.Position);
         if (prop.Get<ModelCollider>() is not { } model) return false;
         if (FindBeside(model, camera, ray) is not { } edge) return false;
@@ -89,7 +89,7 @@ internal static class OcclusionChecks
         return null;
     }
 
-    /// <summary>Returns whether the centre of the finger is on another prop, and not on this one.</summary>
+    /// <summary>Returns whether the centre of the finger is on another prop, in front of or beside this one.</summary>
     public static bool IsBehindAnother(this Prop prop, TouchEvent touch)
     {
         if (Camera.Main is not { } camera) return false;

@@ -112,8 +112,9 @@ public class TouchableProp : Prop
         bool isExpected = handler.Expects(touch) && !this.IsBehindAnother(touch);
         if (!isExpected && !IsTouched(touch)) return false;
         Camera.Main?.Get<KeepInSight>()?.KeepOpaque(Transform);
-        if (this.IsHitBy(touch)) handler.ExpectMoreTaps(touch);
-        return base.OnTouchBegan(touch) && (isExpected || !this.IsOvershotBy(touch));
+        bool isHit = this.IsHitBy(touch);
+        if (isHit) handler.ExpectMoreTaps(touch);
+        return base.OnTouchBegan(touch) && (isExpected || isHit || !this.IsOvershotBy(touch));
     }
 
     protected virtual bool IsTouched(TouchEvent touch) => this.IsTouchedAt(touch);

@@ -15,7 +15,7 @@ internal sealed class SelectionFrame : Stitches, ILayoutIgnorer
 
     public SceneObject? Control => Transform.Parent?.Object;
 
-    /// <summary>Returns null for an object that isn't part of the UI.</summary>
+    /// <summary>Returns null for an object outside the UI, or in an app without a picture of a stitch.</summary>
     public static SelectionFrame? ShowAround(SceneObject control)
     {
         if (control.Transform is not LayoutRect || !Resources.Exists(DashPath)) return null;

@@ -15,10 +15,12 @@ public abstract class NavigationLayout : Component
 
     protected override void LateUpdate()
     {
-        if (EventSystem.Current is not { } system || Object.InParents<KUIView>() is not { } view) return;
+        if (EventSystem.Current is not { } system) return;
+        if (system.Selected is null && !InputModule.IsKeyboardUsed) return;
+        if (Object.InParents<KUIView>() is not { } view) return;
         if (!system.Transform.IsChildOf(view.Transform)) return;                 // another view covers this one
         if (system.Selected is { } selected) _lastSelected = selected.Get<Selectable>();
-        else if (InputModule.IsKeyboardUsed) system.Select(FindStart(view)?.Object);
+        else system.Select(FindStart(view)?.Object);
     }
 
     private Selectable? FindStart(KUIView view)

@@ -19,15 +19,17 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <summary>If the player touches a barrel or a house, the character walks to the ground in front of it.</summary>
     /// <remarks>The search for this ground starts at the touched object and continues towards the camera.</remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
-
-    /// <summary>How long the path to this ground may be, as a factor of the distance.</summary>
-    /// <remarks>This is enough for a way around a hut, but not for one to the opposite shore.</remarks>
-    private const float MaxDetour = 1.5f;
     private const float SkyDistance = 40;                   // from the camera to the goal of a touch on the sky
 
     /// <summary>
-    /// Distances from the character, towards a finger that is not on the ground. The character goes to the ground near
-    /// the first of these points to which no detour leads.
+    /// Maximum length of the path towards a finger that is not on the ground, relative to the straight distance.
+    /// </summary>
+    /// <remarks>This is enough for a way around a hut, but not for one to the opposite shore.</remarks>
+    private const float MaxDetour = 1.5f;
+
+    /// <summary>
+    /// How far ahead the character looks for ground if the finger that leads it is not on the ground. In metres, in
+    /// this order.
     /// </summary>
     private static readonly float[] s_leadDistances = [4, 2, 1];
 
