@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Minigames.Bubbles;
+using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.Tests;
 
@@ -21,6 +22,8 @@ public sealed class LeadingTests : IDisposable
     private void StartAt(string location, float x, float z)
     {
         _play.StartIn(location, "Tansy");
+        // An animal that asks for another friend stops whoever passes by.
+        foreach (var spot in Objects.FindActive<SkillSpot>()) Objects.Destroy(spot.Object);
         CharacterUtilities.ActiveNavigator!.SetPosition(new(x, 0, z));
         _play.StepFor(2);
     }
@@ -35,10 +38,58 @@ public sealed class LeadingTests : IDisposable
     {
         StartAt(location, x, z);
         var start = Position;
-        var point = new Vector2(toX, toY) * Display.Main.RenderingSize;
-        _play.Hand.Drag(Vector2.Lerp(ToScreen(start), point, 0.2f), point, frames: 48);
+        LeadTo(toX, toY);
         _play.StepFor(5.5f);
         Assert.InRange(Vector3.Distance(start, Position), minDistance, 25);
+    }
+
+    /// <summary>The finger glides from the character to a place on the screen, and rests there.</summary>
+    private void LeadTo(float toX, float toY)
+    {
+        var point = new Vector2(toX, toY) * Display.Main.RenderingSize;
+        _play.Hand.Drag(Vector2.Lerp(ToScreen(Position), point, 0.2f), point, frames: 48);
+    }
+
+    /// <param name="obstacle">The character used to stop there, or to pace in front of it.</param>
+    /// <param name="toX">Where the finger rests, as fractions of the screen.</param>
+    [Theory]
+    [InlineData("lobster pots", "Beach", -2.1f, 3.3f, 0.39f, 0.65f, 8)]
+    [InlineData("flower bed", "Garden", 20.6f, -0.3f, 0.7f, 0.62f, 10)]
+    [InlineData("bench", "NimbrelHeights", -7.3f, -4.6f, 0.91f, 0.8f, 15)]
+    [InlineData("house", "SaltmereBay", -16.6f, 8.1f, 0.9f, 0.12f, 8)]
+    [InlineData("hedge of the maze", "Garden", 1.4f, 14.5f, 0.42f, 0.05f, 6)]
+    public void Resting_finger_leads_the_character_around_an_obstacle(
+        string obstacle, string location, float x, float z, float toX, float toY, float minDistance)
+    {
+        StartAt(location, x, z);
+        var start = Position;
+        LeadTo(toX, toY);
+        var heading = Vector3.Zero;
+        int turns = 0;
+        for (int i = 0; i < 28; i++)
+        {
+            var before = Position;
+            _play.StepFor(0.25f);
+            var step = Position - before;
+            if (step.Length() < 0.3f) continue;
+            if (Vector3.Dot(step.Normalized(), heading) < -0.3f) turns++;
+            heading = step.Normalized();
+        }
+        float distance = Vector3.Distance(start, Position);
+        Assert.True(distance > minDistance, $"stops at the {obstacle}, after {distance:0.0} m");
+        Assert.True(turns < 2, $"turns {turns} times at the {obstacle}");
+    }
+
+    [Theory, InlineData(-7, 13, 0.87f, 0.6f), InlineData(7, 13.5f, 0.15f, 0.6f)]
+    public void Finger_beside_the_palace_leads_past_its_gate(float x, float z, float toX, float toY)
+    {
+        StartAt("SaltmereBay", x, z);
+        LeadTo(toX, toY);
+        for (int frame = 0; frame < 330; frame++)
+        {
+            _play.Step();
+            Assert.Null(ExitGate.FindAt(Position));
+        }
     }
 
     /// <param name="z">The ground ends at 19.</param>

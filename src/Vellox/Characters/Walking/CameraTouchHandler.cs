@@ -22,16 +22,16 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float SkyDistance = 40;                   // from the camera to the goal of a touch on the sky
 
     /// <summary>
-    /// Maximum length of the path towards a finger that is not on the ground, relative to the straight distance.
+    /// Metres by which each metre of a path has to bring the character nearer to a finger that is not on the ground.
     /// </summary>
-    /// <remarks>This is enough for a way around a hut, but not for one to the opposite shore.</remarks>
-    private const float MaxDetour = 1.5f;
-
-    /// <summary>
-    /// How far ahead the character looks for ground if the finger that leads it is not on the ground. In metres, in
-    /// this order.
-    /// </summary>
-    private static readonly float[] s_leadDistances = [4, 2, 1];
+    /// <remarks>With this value, the character goes around a house, but not to the opposite shore.</remarks>
+    private const float MinGainPerMetre = 0.2f;
+    /// <summary>The character looks for this ground in all directions, at these distances from itself.</summary>
+    private const float MaxLeadDistance = 8, LeadDistanceStep = 1;
+    private const float LeadSearchRadius = 0.5f;            // around each of these points
+    /// <summary>A path is a detour if it is longer than the direct way by this factor.</summary>
+    private const float MinDetour = 1.2f;
+    private const float ArrivalDistance = 1;                // to the end of a detour, when the character looks again
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
@@ -52,7 +52,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
     private readonly NavigationPath _searchedPath = new();
     private Vector2 _touchPosition;
-    private Vector3 _ledTo;                                 // the ground to which the touch leads the character
+    private Vector2 _goalTouchPosition;                     // where the finger was when it set the destination
     // Where the touch leads if it has begun on an exit, or an earlier tap of the same series has.
     private Vector3? _touchedExit;
     private double _touchStartTime;
@@ -154,7 +154,10 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     private bool HasMoved(int touchId, Vector2 position) =>
         _touchHandler.ClaimedTouches.TryGetValue(touchId, out var start)
-        && Vector2.Distance(start.Position, position) > TapLimits.Drift * Display.Main.RenderingSize.Y;
+        && HasDrifted(start.Position, position);
+
+    private static bool HasDrifted(Vector2 from, Vector2 to) =>
+        Vector2.Distance(from, to) > TapLimits.Drift * Display.Main.RenderingSize.Y;
 
     private bool IsLeading(TouchEvent touch) => _isTouchActive && touch.FingerId == _touchId;
 
@@ -170,7 +173,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (touch.TapCount == 1) _touchedExit = null;
         _touchedExit ??= FindExit(touch.Position);
         if (ActiveNavigator is not { } navigator) return;
-        _ledTo = _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
+        _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);
     }
 
@@ -188,54 +191,69 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <summary>Sends the character to where the touch leads.</summary>
     /// <remarks>
     /// A tap leads to where it began. The view follows the character, so a still finger soon points at something else.
+    /// For the same reason, a character that a still finger has sent on a detour first completes this detour.
+    /// Otherwise, it could turn back again and again.
     /// </remarks>
     private void UpdateDestination(ICharacterNavigator navigator, bool isHeld)
     {
-        if (IsTap && _hasSetDestination) return;
-        if (FindGoal(isHeld) is { } point)
-        {
-            _ledTo = point;
-            MoveTarget(navigator, point, isHeld);
-        }
+        if (_hasSetDestination && (IsTap || isHeld && IsOnDetour(navigator.Agent!))) return;
+        _goalTouchPosition = _touchPosition;
+        if (FindGoal(isHeld) is { } point) MoveTarget(navigator, point, isHeld);
         else if (isHeld && navigator is CharacterNavigator { IsControllable: true } led) LeadTowardsFinger(led);
+    }
+
+    /// <summary>Returns whether the character is still on a detour to where the finger has led it.</summary>
+    /// <remarks>False if the finger has moved since.</remarks>
+    private bool IsOnDetour(Navigator agent)
+    {
+        if (HasDrifted(_goalTouchPosition, _touchPosition) || agent.RemainingDistance < ArrivalDistance) return false;
+        return agent.RemainingDistance > GroundDistance(agent.Transform.Position, agent.Destination) * MinDetour;
     }
 
     /// <summary>Leads the character to the edge of the ground if the finger is above the sea, for example.</summary>
     private void LeadTowardsFinger(CharacterNavigator navigator)
     {
         if (navigator.Agent is not { } agent || FindTouchedPosition(_touchPosition) is not { } finger) return;
-        _ledTo = FindGroundTowards(finger, agent);
-        var exit = ExitGate.FindBetween(_ledTo, finger);
-        MoveTarget(navigator, exit ?? EdgeClearance.Apply(finger, _ledTo), isMoving: true);
+        var ground = FindGroundTowards(finger, agent);
+        var exit = ExitGate.FindBetween(ground, finger);
+        MoveTarget(navigator, exit ?? EdgeClearance.Apply(finger, ground), isMoving: true);
         if (exit is null) navigator.ForgetGoal();
     }
 
     /// <summary>Returns the ground to which a finger leads that is not on the ground.</summary>
     /// <remarks>
-    /// This only changes if other ground is nearer to the finger. Otherwise, the character could turn back again and
-    /// again, because the view follows it, and the finger then points at something else.
+    /// This is the nearest ground to the finger, but each metre of the path there counts as
+    /// <see cref="MinGainPerMetre"/>.
     /// </remarks>
     private Vector3 FindGroundTowards(Vector3 finger, Navigator agent)
     {
         var position = agent.Transform.Position;
-        var nearest = IsNearer(position, _ledTo) ? position : _ledTo;
-        foreach (float distance in s_leadDistances)
+        var best = position;
+        float lowestCost = GroundDistance(position, finger);
+        float maxDistance = Math.Min(MaxLeadDistance, lowestCost + LeadDistanceStep);
+        Compare(finger, float.PositiveInfinity);
+        var towardsFinger = (finger - position).WithY(0).Normalized();
+        for (float distance = LeadDistanceStep; distance <= maxDistance; distance += LeadDistanceStep)
+            foreach (float angle in Maths.AllAround)
+            {
+                var direction = Vector3.Transform(towardsFinger, Maths.Rotation(angle, Vector3.UnitY));
+                Compare(position + direction * distance, LeadSearchRadius);
+            }
+        return best;
+
+        void Compare(Vector3 point, float searchRadius)
         {
-            var point = Maths.MoveTowards(position, finger, distance);
-            if (!Navigation.Nearest(point, distance, Navigation.AllAreas, out var ground)) continue;
-            if (!IsNearer(ground.Point, nearest)) continue;
-            if (HasShortPath(ground.Point, distance * MaxDetour)) return ground.Point;
+            if (!Navigation.Nearest(point, searchRadius, Navigation.AllAreas, out var hit)) return;
+            float distanceLeft = GroundDistance(hit.Point, finger);
+            // A path is at least as long as the direct way. So most points need no search for a path.
+            if (distanceLeft + GroundDistance(position, hit.Point) * MinGainPerMetre >= lowestCost) return;
+            if (!agent.ComputePath(hit.Point, _searchedPath) || _searchedPath.Status != PathStatus.Complete) return;
+            float cost = distanceLeft + _searchedPath.Length * MinGainPerMetre;
+            if (cost < lowestCost) (lowestCost, best) = (cost, hit.Point);
         }
-        return nearest;
-
-        bool IsNearer(Vector3 one, Vector3 other) =>
-            (one - finger).WithY(0).LengthSquared() < (other - finger).WithY(0).LengthSquared();
-
-        bool HasShortPath(Vector3 goal, float maxLength) =>
-            agent.ComputePath(goal, _searchedPath)
-            && _searchedPath.Status == PathStatus.Complete
-            && _searchedPath.Length < maxLength;
     }
+
+    private static float GroundDistance(Vector3 a, Vector3 b) => (a - b).WithY(0).Length();
 
     private Vector3? FindExit(Vector2 screenPosition) =>
         FindGround(screenPosition, isHeld: false) is { } goal ? ExitGate.FindAt(goal) : null;
