@@ -182,7 +182,8 @@ public sealed class PropDraggingTests : IDisposable
         {
             _play.Hand.Move(finger += new Vector2(3, -1));
             var offset = finger - grip - OnScreen(upper.Transform.VisualPosition);
-            Assert.InRange(offset.Length(), 0, 0.04f * Display.Main.RenderingSize.Y);
+            // At first, it is drawn on the tower, because it would still stand there.
+            Assert.InRange(offset.Length(), 0, 0.05f * Display.Main.RenderingSize.Y);
         }
         Assert.InRange(upper.Transform.Position.Y, 0, 0.2f);
         _play.Hand.Lift();
@@ -220,6 +221,29 @@ public sealed class PropDraggingTests : IDisposable
         _play.StepFor(0.5f);
         DragTo(_crate, new(0, 1.42f, 0));
         AssertAt(new(0, 1.42f, 0), _crate, 0.2f);
+    }
+
+    /// <summary>The crate used to be drawn beside the tower on which it landed.</summary>
+    [Fact]
+    public void Held_crate_is_drawn_where_it_will_land()
+    {
+        var tower = CreateProp("Crate", new(1, 0, -1));
+        _play.StepFor(0.5f);
+        var top = tower.Transform.Position + new Vector3(0, 0.71f, 0);
+        int landedOnTop = 0;
+        for (float up = 0; up <= 0.6f; up += 0.2f)
+            for (float right = -0.6f; right <= 0.6f; right += 0.2f)
+            {
+                _crate.Transform.Place(new(-2, 0, -3), Quaternion.Identity);
+                _play.Step(3);
+                DragTo(_crate, top + new Vector3(right, up, 0), release: false);
+                var drawn = _crate.Transform.VisualPosition;
+                _play.Hand.Lift();
+                _play.StepFor(1);
+                AssertAt(drawn, _crate, 0.15f);
+                if (_crate.Transform.Position.Y > 0.5f) landedOnTop++;
+            }
+        Assert.InRange(landedOnTop, 8, 24);
     }
 
     /// <summary>
@@ -300,6 +324,7 @@ public sealed class PropDraggingTests : IDisposable
     /// </summary>
     /// <param name="wish">The lowest percentage of crates that have to land where the child wants them.</param>
     [Theory, InlineData("tower", 98), InlineData("ground", 91), InlineData("ground, second attempt", 97)]
+    [InlineData("ground, corrected", 99)]
     public void Crates_land_where_unsteady_children_want_them(string wish, int minPercentage)
     {
         int count = 0, successes = 0;
@@ -326,7 +351,7 @@ public sealed class PropDraggingTests : IDisposable
                 _crate.Transform.Place(new(4, 0, -4.5f), Quaternion.Identity);
                 _play.StepFor(0.2f);
                 count++;
-                Drop(target, random);
+                Drop(target, random, isLooking: wish.Contains("corrected"));
                 bool isRetrying = wish.Contains("second") && _crate.Transform.Position.Y > 0.5f;
                 if (isRetrying)
                 {
@@ -360,12 +385,21 @@ public sealed class PropDraggingTests : IDisposable
         return Physics.Raycast(sight, out var hit) && Vector3.Distance(hit.Point, point) < 0.1f;
     }
 
-    private void Drop(Vector3 target, Random random)
+    /// <param name="isLooking">
+    /// True if the child wants the crate on the ground, and moves it farther while it is drawn on a tower.
+    /// </param>
+    private void Drop(Vector3 target, Random random, bool isLooking = false)
     {
         var deviation = new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f);
         var miss = deviation * 0.08f * Display.Main.RenderingSize.Y;
         var grip = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0));
-        _play.Hand.Drag(grip, grip + OnScreen(target) - OnScreen(_crate.Transform.Position) + miss, frames: 8);
+        var finger = grip + OnScreen(target) - OnScreen(_crate.Transform.Position) + miss;
+        _play.Hand.Drag(grip, finger, frames: 8);
+        for (int i = 0; isLooking && i < 5 && _crate.Transform.VisualPosition is { Y: > 0.5f } drawn; i++)
+        {
+            finger += (OnScreen(target) - OnScreen(drawn)).Normalized() * 0.03f * Display.Main.RenderingSize.Y;
+            _play.Hand.Move(finger);
+        }
         _play.Hand.Lift();
         _play.StepFor(0.7f, 1 / 30f);
     }
