@@ -24,6 +24,11 @@ public sealed class LeadingTests : IDisposable
         _play.StartIn(location, "Tansy");
         // An animal that asks for another friend stops whoever passes by.
         foreach (var spot in Objects.FindActive<SkillSpot>()) Objects.Destroy(spot.Object);
+        MoveTo(x, z);
+    }
+
+    private void MoveTo(float x, float z)
+    {
         CharacterUtilities.ActiveNavigator!.SetPosition(new(x, 0, z));
         _play.StepFor(2);
     }
@@ -90,6 +95,34 @@ public sealed class LeadingTests : IDisposable
             _play.Step();
             Assert.Null(ExitGate.FindAt(Position));
         }
+    }
+
+    /// <summary>
+    /// The first child puts a finger on a thing, and keeps it there although the view moves. The second one leads the
+    /// character to the ground behind the same thing, and the finger passes over the thing.
+    /// </summary>
+    /// <param name="height">Of the place that the first child touches.</param>
+    [Theory]
+    [InlineData("SaltmereBay", 0, 0, 2.4f, 4.3f, 1.5f)]                 // the toy shop
+    [InlineData("NimbrelHeights", 0, 0, 2.3f, 3.4f, 1)]                 // a door, which opens
+    [InlineData("Garden", 0, 8, -1.1f, 15, 0.3f)]                       // a fountain
+    [InlineData("Garden", 10, 0, 16.5f, 2.5f, 1)]                       // the greenhouse
+    public void Finger_on_a_thing_leads_in_front_of_it_and_a_passing_finger_behind_it(
+        string location, float x, float z, float thingX, float thingZ, float height)
+    {
+        StartAt(location, x, z);
+        var thing = new Vector3(thingX, height, thingZ);
+        for (int frame = 0; frame < 360; frame++) _play.Hand.Move(ToScreen(thing));
+        Assert.InRange(Position.Z, z - 3, thingZ - 0.2f);
+        Assert.InRange(Vector3.Distance(Position, thing.WithY(0)), 0, 4.5f);
+        _play.Hand.Lift();
+
+        MoveTo(x, z);
+        var start = Position + new Vector3(0, 0, 1);
+        var behind = thing.WithY(0) + new Vector3(0, 0, 3);
+        for (int frame = 0; frame < 480; frame++)
+            _play.Hand.Move(ToScreen(Vector3.Lerp(start, behind, Math.Min(1, frame / 90f))));
+        Assert.InRange(Position.Z, thingZ, thingZ + 8);
     }
 
     /// <param name="z">The ground ends at 19.</param>

@@ -55,6 +55,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector2 _goalTouchPosition;                     // where the finger was when it set the destination
     // Where the touch leads if it has begun on an exit, or an earlier tap of the same series has.
     private Vector3? _touchedExit;
+    // True if the touch has begun on an object, such as a house, and has not been on the ground since.
+    private bool _isOnObject;
     private double _touchStartTime;
     private double _appearanceTime;                         // unscaled, when the player has first seen the stage
     private Vector3 _positionAtTouchStart;
@@ -172,6 +174,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         _movedFriends.Clear();
         if (touch.TapCount == 1) _touchedExit = null;
         _touchedExit ??= FindExit(touch.Position);
+        _isOnObject = IsOnVisibleObject(touch.Position);
         if (ActiveNavigator is not { } navigator) return;
         _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);
@@ -266,7 +269,36 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector3? FindGoal(bool isHeld)
     {
         if (HasMoved(_touchId, _touchPosition)) _touchedExit = null;
-        return _touchedExit ?? FindGround(_touchPosition, isHeld);
+        var goal = _touchedExit;
+        if (isHeld && _isOnObject) goal ??= FindGroundBeforeObject();
+        return goal ?? FindGround(_touchPosition, isHeld);
+    }
+
+    /// <summary>Returns whether a touch is on scenery, or on a prop that has passed it on.</summary>
+    /// <remarks>The colliders of props are larger than what the player sees of them.</remarks>
+    private bool IsOnVisibleObject(Vector2 screenPosition)
+    {
+        if (_camera == null) return false;
+        var touched = FindTouchedObject(_camera, _camera.ScreenRay(screenPosition));
+        if (touched is null || IsGround(touched)) return false;
+        if (touched is { Collider: MeshCollider }) return true;
+        return TouchManager.Instance.FindFirst(screenPosition) is { } first && first != Object;
+    }
+
+    /// <summary>
+    /// Returns the ground in front of the object on which the finger has stayed since it landed. Null if the finger has
+    /// left it.
+    /// </summary>
+    private Vector3? FindGroundBeforeObject()
+    {
+        var touched = FindTouchedObject(_camera!, _camera!.ScreenRay(_touchPosition));
+        _isOnObject = touched is not null && !IsGround(touched);
+        if (!_isOnObject) return null;
+        var below = FindGroundOn(new(touched!.Value.Point, -Vector3.UnitY));
+        var ground = FindReachable(below, MaxMeshDistance)
+            ?? FindGroundBefore(below)
+            ?? FindReachable(below, GroundSearchDistance);
+        return ground is { } found && ExitGate.FindAt(found) is null ? found : null;
     }
 
     public void FingerEnd(TouchEvent touch)
