@@ -103,10 +103,11 @@ public sealed class TouchHandler
     }
 
     internal void ExpectNoMoreTaps() => _expectationEnd = 0;
+    internal bool ExpectsTaps => Clock.UnscaledTime < _expectationEnd;
 
     /// <summary>Returns whether the object expects a tap at the position of this touch.</summary>
     public bool Expects(TouchEvent touch) =>
-        Clock.UnscaledTime < _expectationEnd
+        ExpectsTaps
         && Vector2.Distance(touch.Position, _expectedPosition) < MaxTapDistance * Display.Main.RenderingSize.Y;
 
     public void TouchMoved(TouchEvent touch) => Delegate?.FingerMove(touch);

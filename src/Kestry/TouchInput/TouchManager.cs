@@ -366,6 +366,18 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
     }
 
+    /// <summary>
+    /// Returns whether a tap on a control was meant for an object beside it, on which the player drums. See
+    /// <see cref="TouchHandler.ExpectMoreTaps"/>.
+    /// </summary>
+    /// <remarks>Then returns false for the next tap, so that the second one on the same control counts.</remarks>
+    public bool IsMeantForOther(TouchEvent tap)
+    {
+        if (tap.TapCount < 2 || !_touchHandlers.Exists(static handler => handler.ExpectsTaps)) return false;
+        ExpectNoMoreTaps();
+        return true;
+    }
+
     /// <summary>Ends the effect of <see cref="TouchHandler.ExpectMoreTaps"/> for all objects.</summary>
     /// <remarks>
     /// Called when the player touches the ground. The view follows the character, so the next tap at the same position

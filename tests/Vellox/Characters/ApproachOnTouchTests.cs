@@ -136,6 +136,32 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     /// <summary>
+    /// The first child drums on a toy, and one of the taps hits the marker of an exit beside it. The others want to go
+    /// to this exit.
+    /// </summary>
+    /// <param name="pause">Seconds between the tap on the toy and the first one on the marker.</param>
+    [Theory, InlineData(0.3f, 1, false), InlineData(0.3f, 2, true), InlineData(0.8f, 1, true)]
+    public void Marker_ignores_a_tap_that_was_meant_for_the_toy_beside_it(float pause, int taps, bool isGoing)
+    {
+        var marker = VisibleOffScreenMarker.InstantiatedVisual!.InChildren<ApproachOnTouch>()!;
+        var point = CameraManager.Instance.GUICamera!.WorldToScreen(marker.Transform.Position).XY();
+        var towardsMiddle = (Display.Main.RenderingSize / 2 - point).Normalized();
+        var besideMarker = point + towardsMiddle * 0.075f * Display.Main.RenderingSize.Y;
+        var toy = Objects.Find("Bollard(Clone)")!;
+        toy.Transform.Position = Camera.Main!.ScreenRay(besideMarker).At(8) - new Vector3(0, 0.1f, 0);
+        _play.Step(2);
+        Assert.Same(toy, TouchManager.Instance.FindFirst(besideMarker));
+        _play.Hand.Tap(besideMarker);
+        _play.StepFor(pause);
+        for (int i = 0; i < taps; i++)
+        {
+            _play.Hand.Tap(point);
+            _play.StepFor(0.3f);
+        }
+        Assert.Equal(isGoing, Agent.HasPath);
+    }
+
+    /// <summary>
     /// The first two positions are beside the button for the map and beside the counter for shimmers.
     /// </summary>
     [Theory, InlineData(1.3f, 0.9f), InlineData(0.5f, 1.2f), InlineData(-0.2f, 0.5f), InlineData(0.97f, -0.2f)]
