@@ -442,6 +442,21 @@ public sealed class PropDraggingTests : IDisposable
         Assert.False(Navigation.IsOccupied(_crate.Transform.Position, 0.33f));
     }
 
+    /// <summary>The prop used to land behind the character, where nobody saw it.</summary>
+    [Theory, InlineData(0.2f), InlineData(0.7f), InlineData(1.15f)]
+    public void Prop_released_over_a_character_lands_in_front_of_it(float height)
+    {
+        var character = Objects.New("Somebody").Add<Navigator>();
+        (character.Length, character.Radius) = (1.2f, 0.3f);
+        character.Object.Add<BoxCollider>().Size = new(0.6f, 1.2f, 1.2f);
+        character.Get<BoxCollider>()!.Center = new(0, 0.6f, 0);
+        character.Warp(new(0, 0, -3));
+        _play.Step();
+        DragTo(_crate, new(0, height, -3.6f));
+        AssertAt(new(0, 0, -4.1f), _crate, 0.5f);
+        Assert.False(Navigation.IsOccupied(_crate.Transform.Position, 0.33f));
+    }
+
     private static SceneObject CreateHouse()
     {
         CreateBlock("House", new(0, 1.5f, 5), new(8, 3, 2));

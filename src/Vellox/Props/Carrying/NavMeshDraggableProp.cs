@@ -173,8 +173,10 @@ public class NavMeshDraggableProp : DraggableProp
     /// <param name="ray">The line of sight through the lower end of the prop.</param>
     protected virtual Hit? FindSurface(Ray ray)
     {
-        if (Nearest(ray) is not { } hit) return null;
-        if (hit.Normal.Y >= MinGroundNormalY) return hit;
+        if (Nearest(ray, includesCharacters: true) is not { } hit) return null;
+        // A prop stands in front of a character, never on its back, and never hidden behind it.
+        bool isCharacter = hit.Collider is not null && IsCharacter(hit.Collider);
+        if (hit.Normal.Y >= MinGroundNormalY && !isCharacter) return hit;
         Wall = hit;
         return FindGroundInFrontOf(hit);
     }
@@ -200,16 +202,18 @@ public class NavMeshDraggableProp : DraggableProp
     /// Returns the nearest solid surface, or the surface of the water if that is nearer, so that a held prop stays
     /// above the water.
     /// </summary>
-    protected Hit? Nearest(Ray ray)
+    protected Hit? Nearest(Ray ray, bool includesCharacters = false)
     {
         int count = Physics.RaycastAll(ray, s_hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);
         Hit? nearest = null;
         for (int i = 0; i < count && nearest is null; i++)
-            if (CanSupport(s_hits[i].Collider) && !IsCutAwayAt(s_hits[i])) nearest = s_hits[i];
+            if (IsSolid(s_hits[i].Collider) && !IsCutAwayAt(s_hits[i])) nearest = s_hits[i];
         // Hits that stay in this array would keep an unloaded stage in memory.
         Array.Clear(s_hits, 0, count);
         float distance = nearest?.Distance ?? MaxCastDistance;
         return FallZone.Find(ray) is { } surface && surface.Distance < distance ? surface : nearest;
+
+        bool IsSolid(Collider collider) => CanSupport(collider) || includesCharacters && IsCharacter(collider);
     }
 
     private bool IsCutAwayAt(Hit hit) =>
