@@ -23,7 +23,9 @@ public sealed class TouchHandler
 
     // See ExpectMoreTaps.
     private const double ExpectationTime = 5;                // seconds
-    private const float MaxTapDistance = 0.03f;              // relative to the height of the screen
+    // Relative to the height of the screen
+    private const float MaxTapDistance = 0.03f;
+    private const float MaxStrayDistance = 0.08f;            // of a tap on a control beside the object
 
     private Vector2 _expectedPosition;                       // on the screen
     private double _expectationEnd;                          // unscaled time
@@ -103,12 +105,14 @@ public sealed class TouchHandler
     }
 
     internal void ExpectNoMoreTaps() => _expectationEnd = 0;
-    internal bool ExpectsTaps => Clock.UnscaledTime < _expectationEnd;
 
     /// <summary>Returns whether the object expects a tap at the position of this touch.</summary>
-    public bool Expects(TouchEvent touch) =>
-        ExpectsTaps
-        && Vector2.Distance(touch.Position, _expectedPosition) < MaxTapDistance * Display.Main.RenderingSize.Y;
+    public bool Expects(TouchEvent touch) => ExpectsTaps(touch.Position, MaxTapDistance);
+    internal bool ExpectsTapsNear(Vector2 position) => ExpectsTaps(position, MaxStrayDistance);
+
+    private bool ExpectsTaps(Vector2 position, float maxDistance) =>
+        Clock.UnscaledTime < _expectationEnd
+        && Vector2.Distance(position, _expectedPosition) < maxDistance * Display.Main.RenderingSize.Y;
 
     public void TouchMoved(TouchEvent touch) => Delegate?.FingerMove(touch);
     public void TouchEnded(TouchEvent touch) => Delegate?.FingerEnd(touch);

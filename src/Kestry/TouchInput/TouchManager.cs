@@ -367,15 +367,16 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>
-    /// Returns whether a tap on a control was meant for an object beside it, on which the player drums. See
-    /// <see cref="TouchHandler.ExpectMoreTaps"/>.
+    /// Returns true if a tap on a control was meant for an object beside it, on which the player drums. The control
+    /// then has to ignore the tap.
     /// </summary>
-    /// <remarks>Then returns false for the next tap, so that the second one on the same control counts.</remarks>
-    public bool IsMeantForOther(TouchEvent tap)
+    /// <remarks>Only the first such tap is ignored. See <see cref="TouchHandler.ExpectMoreTaps"/>.</remarks>
+    public bool TryIgnoreStrayTap(TouchEvent tap)
     {
-        if (tap.TapCount < 2 || !_touchHandlers.Exists(static handler => handler.ExpectsTaps)) return false;
-        ExpectNoMoreTaps();
-        return true;
+        if (tap.TapCount < 2) return false;
+        var drum = _touchHandlers.Find(handler => handler.ExpectsTapsNear(tap.Position));
+        drum?.ExpectNoMoreTaps();
+        return drum is not null;
     }
 
     /// <summary>Ends the effect of <see cref="TouchHandler.ExpectMoreTaps"/> for all objects.</summary>

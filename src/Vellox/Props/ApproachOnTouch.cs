@@ -35,7 +35,7 @@ public sealed class ApproachOnTouch : Prop
         if (!StageVisibility.IsStageVisible || _approachTarget?.Goal is not { } goal) return false;
         if (IsInWorld && (this.IsOccludedAt(touch) || this.IsBehindCarryableProp(touch))) return false;
         // Children who drum on a toy must not leave the location because one tap hits the marker of an exit.
-        if (!IsInWorld && TouchManager.Instance.IsMeantForOther(touch)) return true;
+        if (!IsInWorld && TouchManager.Instance.TryIgnoreStrayTap(touch)) return true;
         if (!IsInWorld && _approachTarget.CallCharacter()) return base.OnTouchBegan(touch);
         if (FindProp(goal) is { } prop)
         {

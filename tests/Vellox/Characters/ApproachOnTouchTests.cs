@@ -51,10 +51,13 @@ public sealed class ApproachOnTouchTests : IDisposable
 
     private static Vector2 ToScreen(Vector3 position) => Camera.Main!.WorldToScreen(position).XY();
 
+    private static Vector2 PointOf(ApproachOnTouch marker) =>
+        CameraManager.Instance.GUICamera!.WorldToScreen(marker.Transform.Position).XY();
+
     private void TapMarker(SceneObject visuals, bool isDragged = false)
     {
         var touchTarget = visuals.InChildren<ApproachOnTouch>()!;
-        var point = CameraManager.Instance.GUICamera!.WorldToScreen(touchTarget.Transform.Position).XY();
+        var point = PointOf(touchTarget);
         Assert.Same(touchTarget.Object, TouchManager.Instance.FindFirst(point));
         _play.Hand.Drag(point, isDragged ? point + new Vector2(250, -200) : point);
         _play.Hand.Lift();
@@ -144,7 +147,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     public void Marker_ignores_a_tap_that_was_meant_for_the_toy_beside_it(float pause, int taps, bool isGoing)
     {
         var marker = VisibleOffScreenMarker.InstantiatedVisual!.InChildren<ApproachOnTouch>()!;
-        var point = CameraManager.Instance.GUICamera!.WorldToScreen(marker.Transform.Position).XY();
+        var point = PointOf(marker);
         var towardsMiddle = (Display.Main.RenderingSize / 2 - point).Normalized();
         var besideMarker = point + towardsMiddle * 0.075f * Display.Main.RenderingSize.Y;
         var toy = Objects.Find("Bollard(Clone)")!;
@@ -159,6 +162,31 @@ public sealed class ApproachOnTouchTests : IDisposable
             _play.StepFor(0.3f);
         }
         Assert.Equal(isGoing, Agent.HasPath);
+    }
+
+    [Fact]
+    public void Marker_reacts_while_another_child_drums_on_a_distant_toy()
+    {
+        var marker = VisibleOffScreenMarker.InstantiatedVisual!.InChildren<ApproachOnTouch>()!;
+        var screen = Display.Main.RenderingSize;
+        var distant = new Vector2(PointOf(marker).X < screen.X / 2 ? 0.7f : 0.3f, 0.5f) * screen;
+        Objects.Find("Bollard(Clone)")!.Transform.Position = Camera.Main!.ScreenRay(distant).At(8);
+        _play.Step(2);
+        for (int times = 0; times < 2; times++)
+        {
+            Tap(0, distant);
+            Character.GetCachedComponent<ICharacterNavigator>()!.Stop();
+            Tap(1, PointOf(marker));
+            Assert.True(Agent.HasPath);
+        }
+
+        void Tap(int finger, Vector2 at)
+        {
+            Input.Devices.Touches[finger] = at;
+            _play.Step(4);
+            Input.Devices.EndTouch(finger);
+            _play.Step(6);
+        }
     }
 
     /// <summary>

@@ -24,11 +24,6 @@ public sealed class LeadingTests : IDisposable
         _play.StartIn(location, "Tansy");
         // An animal that asks for another friend stops whoever passes by.
         foreach (var spot in Objects.FindActive<SkillSpot>()) Objects.Destroy(spot.Object);
-        MoveTo(x, z);
-    }
-
-    private void MoveTo(float x, float z)
-    {
         CharacterUtilities.ActiveNavigator!.SetPosition(new(x, 0, z));
         _play.StepFor(2);
     }
@@ -97,32 +92,85 @@ public sealed class LeadingTests : IDisposable
         }
     }
 
-    /// <summary>
-    /// The first child puts a finger on a thing, and keeps it there although the view moves. The second one leads the
-    /// character to the ground behind the same thing, and the finger passes over the thing.
-    /// </summary>
-    /// <param name="height">Of the place that the first child touches.</param>
+    /// <summary>The ground on the other side is a little nearer to the finger, but the way there is long.</summary>
+    [Fact]
+    public void Resting_finger_does_not_send_the_character_on_a_long_detour()
+    {
+        StartAt("NimbrelHeights", 6.4f, 6.2f);
+        var start = Position;
+        LeadTo(0.04f, 0.71f);
+        _play.StepFor(7);
+        Assert.InRange(Vector3.Distance(start, Position), 0, 6);
+    }
+
+    /// <summary>A child puts a finger on a thing, and keeps it there although the view moves.</summary>
+    /// <param name="height">Of the place that the child touches.</param>
     [Theory]
-    [InlineData("SaltmereBay", 0, 0, 2.4f, 4.3f, 1.5f)]                 // the toy shop
-    [InlineData("NimbrelHeights", 0, 0, 2.3f, 3.4f, 1)]                 // a door, which opens
-    [InlineData("Garden", 0, 8, -1.1f, 15, 0.3f)]                       // a fountain
-    [InlineData("Garden", 10, 0, 16.5f, 2.5f, 1)]                       // the greenhouse
-    public void Finger_on_a_thing_leads_in_front_of_it_and_a_passing_finger_behind_it(
-        string location, float x, float z, float thingX, float thingZ, float height)
+    [InlineData("toy shop", "SaltmereBay", 0, 0, 2.4f, 1.5f, 4.3f)]
+    [InlineData("tea house behind a table", "SaltmereBay", -10, 0, -11.2f, 0.8f, 4.9f)]
+    [InlineData("lantern, which reacts to taps", "SaltmereBay", -10, -5, -13.1f, 2.2f, -3)]
+    [InlineData("door, which opens", "NimbrelHeights", 0, 0, 2.3f, 1, 3.4f)]
+    [InlineData("large fountain", "Garden", 0, 8, -1.1f, 0.3f, 15)]
+    [InlineData("greenhouse", "Garden", 10, 0, 16.5f, 1, 2.5f)]
+    [InlineData("toad house, which fades", "Garden", -12, 10, -18.1f, 1.3f, 16.5f)]
+    [InlineData("tree, which fades", "Garden", 12, 10, 10.9f, 2.3f, 13.8f)]
+    public void Finger_that_stays_on_a_thing_leads_in_front_of_it(
+        string thing, string location, float x, float z, float thingX, float height, float thingZ)
     {
         StartAt(location, x, z);
-        var thing = new Vector3(thingX, height, thingZ);
-        for (int frame = 0; frame < 360; frame++) _play.Hand.Move(ToScreen(thing));
-        Assert.InRange(Position.Z, z - 3, thingZ - 0.2f);
-        Assert.InRange(Vector3.Distance(Position, thing.WithY(0)), 0, 4.5f);
-        _play.Hand.Lift();
+        var touched = new Vector3(thingX, height, thingZ);
+        float walked = 0;
+        for (int frame = 0; frame < 720; frame++)
+        {
+            var before = Position;
+            _play.Hand.Move(ToScreen(touched));
+            if (frame > 360) walked += Vector3.Distance(before, Position);
+            Assert.True(Position.Z < thingZ + 0.5f, $"goes behind the {thing}");
+        }
+        Assert.InRange(walked, 0, 1);
+        Assert.InRange(Vector3.Distance(Position, touched.WithY(0)), 0, 5);
+    }
 
-        MoveTo(x, z);
-        var start = Position + new Vector3(0, 0, 1);
-        var behind = thing.WithY(0) + new Vector3(0, 0, 3);
+    /// <summary>
+    /// Another child leads the character to the ground behind a house. On the way, the finger passes the house.
+    /// </summary>
+    /// <param name="start">Distance of the finger from the character at the start.</param>
+    [Theory]
+    [InlineData("SaltmereBay", 2.4f, 1.2f, 4.3f, 0), InlineData("SaltmereBay", 0, 0, 4.3f, 1)]
+    [InlineData("NimbrelHeights", 2.3f, 1.8f, 3.4f, 0), InlineData("Garden", 16.5f, 0.6f, 2.5f, 0)]
+    public void Finger_that_passes_a_house_leads_behind_it(
+        string location, float x, float z, float houseZ, float start)
+    {
+        StartAt(location, x, z);
+        var from = Position + new Vector3(0, start > 0 ? 0 : 0.5f, start);
+        var behind = new Vector3(location == "SaltmereBay" ? 2.4f : x, 0, houseZ + 3);
         for (int frame = 0; frame < 480; frame++)
-            _play.Hand.Move(ToScreen(Vector3.Lerp(start, behind, Math.Min(1, frame / 90f))));
-        Assert.InRange(Position.Z, thingZ, thingZ + 8);
+            _play.Hand.Move(Vector2.Lerp(ToScreen(from), ToScreen(behind), Math.Min(1, frame / 60f)));
+        Assert.InRange(Position.Z, houseZ, houseZ + 8);
+    }
+
+    /// <summary>A finger has come over the ground to a house when another one, which leads, is lifted.</summary>
+    [Fact]
+    public void Finger_that_takes_over_above_a_house_leads_behind_it()
+    {
+        StartAt("Garden", 10, 0);
+        var house = new Vector3(16.5f, 1, 2.5f);
+        var touches = Input.Devices.Touches;
+        var start = ToScreen(Position + new Vector3(3, 0, -0.5f));
+        for (int frame = 0; frame < 70; frame++)
+        {
+            var leading = new Vector2(0.2f + 0.15f * Math.Min(1, frame / 20f), 0.2f);
+            touches[0] = leading * Display.Main.RenderingSize + new Vector2(0, frame % 8);
+            if (frame >= 30) touches[1] = Vector2.Lerp(start, ToScreen(house), (frame - 30) / 40f);
+            _play.Step();
+        }
+        Input.Devices.EndTouch(0);
+        for (int frame = 0; frame < 360; frame++)
+        {
+            touches[1] = ToScreen(house) + new Vector2(0, frame % 8);
+            _play.Step();
+        }
+        Assert.InRange(Position.Z, house.Z, house.Z + 8);
     }
 
     /// <param name="z">The ground ends at 19.</param>

@@ -26,7 +26,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// </summary>
     /// <remarks>With this value, the character goes around a house, but not to the opposite shore.</remarks>
     private const float MinGainPerMetre = 0.2f;
-    /// <summary>The character looks for this ground in all directions, at these distances from itself.</summary>
+    /// <summary>The character looks for ground near such a finger in all directions, up to this distance.</summary>
     private const float MaxLeadDistance = 8, LeadDistanceStep = 1;
     private const float LeadSearchRadius = 0.5f;            // around each of these points
     /// <summary>A path is a detour if it is longer than the direct way by this factor.</summary>
@@ -48,6 +48,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     private int _touchId;                                   // the touch that leads the character
     private int _latestTouchId;                             // the touch that has begun last, wherever it is
+    private Vector2 _latestTouchStart;
     private bool _isTouchActive, _hasSetDestination;
     private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
     private readonly NavigationPath _searchedPath = new();
@@ -55,8 +56,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector2 _goalTouchPosition;                     // where the finger was when it set the destination
     // Where the touch leads if it has begun on an exit, or an earlier tap of the same series has.
     private Vector3? _touchedExit;
-    // True if the touch has begun on an object, such as a house, and has not been on the ground since.
-    private bool _isOnObject;
+    // Where the touch leads if it has begun on an object, such as a house, and has not been on the ground since.
+    private Vector3? _groundBeforeObject;
     private double _touchStartTime;
     private double _appearanceTime;                         // unscaled, when the player has first seen the stage
     private Vector3 _positionAtTouchStart;
@@ -122,7 +123,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     private void RememberLatest(TouchEvent touch)
     {
-        _latestTouchId = touch.FingerId;
+        (_latestTouchId, _latestTouchStart) = (touch.FingerId, touch.Position);
         // Another object may claim the first tap of a series.
         if (touch.TapCount == 1 && !_isTouchActive) _touchedExit = null;
     }
@@ -174,7 +175,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         _movedFriends.Clear();
         if (touch.TapCount == 1) _touchedExit = null;
         _touchedExit ??= FindExit(touch.Position);
-        _isOnObject = IsOnVisibleObject(touch.Position);
+        // Props and characters pass on touches that have moved.
+        bool hasJustLanded = _touchId == _latestTouchId && !HasDrifted(_latestTouchStart, _touchPosition);
+        _groundBeforeObject = hasJustLanded ? FindGroundBeforeObject(_touchPosition) : null;
         if (ActiveNavigator is not { } navigator) return;
         _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);
@@ -246,14 +249,17 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
         void Compare(Vector3 point, float searchRadius)
         {
+            if (CostOf(point) - searchRadius >= lowestCost) return;
             if (!Navigation.Nearest(point, searchRadius, Navigation.AllAreas, out var hit)) return;
-            float distanceLeft = GroundDistance(hit.Point, finger);
             // A path is at least as long as the direct way. So most points need no search for a path.
-            if (distanceLeft + GroundDistance(position, hit.Point) * MinGainPerMetre >= lowestCost) return;
+            if (CostOf(hit.Point) >= lowestCost) return;
             if (!agent.ComputePath(hit.Point, _searchedPath) || _searchedPath.Status != PathStatus.Complete) return;
-            float cost = distanceLeft + _searchedPath.Length * MinGainPerMetre;
+            float cost = GroundDistance(hit.Point, finger) + _searchedPath.Length * MinGainPerMetre;
             if (cost < lowestCost) (lowestCost, best) = (cost, hit.Point);
         }
+
+        float CostOf(Vector3 point) =>
+            GroundDistance(point, finger) + GroundDistance(position, point) * MinGainPerMetre;
     }
 
     private static float GroundDistance(Vector3 a, Vector3 b) => (a - b).WithY(0).Length();
@@ -269,36 +275,32 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector3? FindGoal(bool isHeld)
     {
         if (HasMoved(_touchId, _touchPosition)) _touchedExit = null;
-        var goal = _touchedExit;
-        if (isHeld && _isOnObject) goal ??= FindGroundBeforeObject();
-        return goal ?? FindGround(_touchPosition, isHeld);
+        if (_groundBeforeObject is not null && FindObject(_touchPosition) is null) _groundBeforeObject = null;
+        return _touchedExit ?? _groundBeforeObject ?? FindGround(_touchPosition, isHeld);
     }
 
-    /// <summary>Returns whether a touch is on scenery, or on a prop that has passed it on.</summary>
-    /// <remarks>The colliders of props are larger than what the player sees of them.</remarks>
-    private bool IsOnVisibleObject(Vector2 screenPosition)
+    /// <summary>Returns the ground in front of what the player sees at a screen position.</summary>
+    /// <remarks>Null if this is the ground, the sky or an exit.</remarks>
+    private Vector3? FindGroundBeforeObject(Vector2 screenPosition)
     {
-        if (_camera == null) return false;
-        var touched = FindTouchedObject(_camera, _camera.ScreenRay(screenPosition));
-        if (touched is null || IsGround(touched)) return false;
-        if (touched is { Collider: MeshCollider }) return true;
-        return TouchManager.Instance.FindFirst(screenPosition) is { } first && first != Object;
-    }
-
-    /// <summary>
-    /// Returns the ground in front of the object on which the finger has stayed since it landed. Null if the finger has
-    /// left it.
-    /// </summary>
-    private Vector3? FindGroundBeforeObject()
-    {
-        var touched = FindTouchedObject(_camera!, _camera!.ScreenRay(_touchPosition));
-        _isOnObject = touched is not null && !IsGround(touched);
-        if (!_isOnObject) return null;
-        var below = FindGroundOn(new(touched!.Value.Point, -Vector3.UnitY));
-        var ground = FindReachable(below, MaxMeshDistance)
-            ?? FindGroundBefore(below)
-            ?? FindReachable(below, GroundSearchDistance);
+        if (FindObject(screenPosition) is not { } hit) return null;
+        // The colliders of props are larger than what the player sees of them.
+        bool isVisible = hit.Collider is MeshCollider
+            || TouchManager.Instance.FindFirst(screenPosition) is { } first && first != Object;
+        if (!isVisible || FindGroundOn(new(hit.Point, -Vector3.UnitY)) is not { } below) return null;
+        var ground = FindReachable(below, MaxMeshDistance) ?? FindGroundBefore(below);
         return ground is { } found && ExitGate.FindAt(found) is null ? found : null;
+    }
+
+    /// <summary>Returns the object at a screen position, even if it has faded.</summary>
+    /// <remarks>Null for the ground and the sky.</remarks>
+    private Hit? FindObject(Vector2 screenPosition)
+    {
+        if (_camera == null) return null;
+        var ray = _camera.ScreenRay(screenPosition);
+        int mask = _camera.CullingMask;
+        bool isHit = Physics.Raycast(ray, out var hit, float.PositiveInfinity, mask, TriggerMode.Ignore);
+        return isHit && !IsGround(hit) ? hit : null;
     }
 
     public void FingerEnd(TouchEvent touch)
