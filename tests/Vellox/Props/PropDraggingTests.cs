@@ -263,6 +263,30 @@ public sealed class PropDraggingTests : IDisposable
         AssertAt(behind, _crate);
     }
 
+    /// <summary>
+    /// The first child sees that the crate would stand on the other one, pulls it off, and moves it back a little. The
+    /// second one has only taken the crate away for a moment.
+    /// </summary>
+    [Theory, InlineData(0, 2.4f, 0), InlineData(-3, 0, 0.71f)]
+    public void Crate_that_was_pulled_off_another_one_can_be_put_right_behind_it_or_on_top(
+        float awayX, float awayZ, float landingHeight)
+    {
+        var other = CreateProp("Crate", new(1, 0, -1)).Transform.Position;
+        _play.StepFor(0.5f);
+        var behind = new Vector3(0, 0, 1.4f);
+        var grip = OnScreen(_crate.Transform.Position + new Vector3(0, 0.35f, 0));
+        var offset = grip - OnScreen(_crate.Transform.Position);
+        _play.Hand.Drag(grip, OnScreen(other + behind) + offset, frames: 20);
+        Assert.InRange(_crate.Transform.Position.Y, 0.7f, 0.9f);
+        var away = other + new Vector3(awayX, 0, awayZ);
+        _play.Hand.Drag(OnScreen(other + behind) + offset, OnScreen(away) + offset, frames: 20);
+        Assert.InRange(_crate.Transform.Position.Y, 0, 0.2f);
+        _play.Hand.Drag(OnScreen(away) + offset, OnScreen(other + behind) + offset, frames: 20);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        AssertAt(other + (landingHeight > 0 ? new(0, landingHeight, 0) : behind), _crate, 0.2f);
+    }
+
     /// <summary>Crates used to move by metres, because a crate that is half hidden was not allowed to stay.</summary>
     /// <param name="drift">How far the finger moves to and fro, as a fraction of the screen's height.</param>
     [Theory]

@@ -11,6 +11,13 @@ public abstract partial class StageModeProp
     /// </summary>
     private const int MaxHiddenSpots = 6;
 
+    /// <summary>
+    /// If the player has pulled the prop off a top, the prop only stands there again when the finger is on this top, or
+    /// has been farther away than this, in metres.
+    /// </summary>
+    /// <remarks>Otherwise, nobody could put a crate right behind another one.</remarks>
+    private const float ReturnDistance = 1;
+
     private static readonly Vector3[] s_corners = [new(-1, 0, -1), new(1, 0, -1), new(-1, 0, 1), new(1, 0, 1)];
 
     /// <summary>A top on which the prop can be put.</summary>
@@ -24,6 +31,8 @@ public abstract partial class StageModeProp
 
     /// <summary>Everything on which props could stand when this one was picked up.</summary>
     private IStackingSurface[] _surfaces = [];
+    /// <summary>The top over which the prop is held, and the one from which the player has pulled it last.</summary>
+    private Collider? _top, _leftTop;
 
     /// <summary>True for a prop that can stand on others.</summary>
     protected virtual bool IsStackable => false;
@@ -43,11 +52,15 @@ public abstract partial class StageModeProp
     /// <summary>Returns where the prop will stand if it is released now. It is held right above this point.</summary>
     /// <remarks>
     /// The prop stands on the surface that the player sees under the finger, as close to it as there is space. A top
-    /// also counts if the finger is close beside it, because the player may have missed it.
+    /// also counts if the finger is close beside it, because the player may have missed it. The player sees this, and
+    /// can pull the prop off.
     /// </remarks>
     protected override Hit? FindSurface(Ray ray)
     {
-        if (FindTop(ray) is { } top) return top;
+        var top = FindTop(ray);
+        if (_top is not null && _top != top?.Collider) _leftTop = _top;
+        _top = top?.Collider;
+        if (top is not null) return top;
         if (base.FindSurface(ray) is not { } surface) return null;
         bool isOnOther = IsStackable && surface.Collider?.Object.InChildren<IStackingSurface>() is not null;
         return isOnOther ? FindGroundInFrontOf(surface.Collider!, surface.Point) ?? surface : surface;
@@ -78,7 +91,8 @@ public abstract partial class StageModeProp
             var seen = FindUpperPart(surface, top, ray) ?? MoveOnto(top, aim, Vector3.Zero);
             var position = FindSteadyPosition(top, aim);
             float miss = DistanceTo(seen) < Tolerance ? 0 : DistanceTo(position);
-            if (miss > MaxMiss) continue;
+            if (miss > ReturnDistance && top == _leftTop) _leftTop = null;
+            if (miss > (top == _leftTop ? 0 : MaxMiss)) continue;
             var target = new Target(top, position, miss, Vector3.Distance(ray.Origin, seen));
             if (!previous.IsBefore(target) || best?.IsBefore(target) == true) continue;
             if (IsVisibleAt(seen, surface, ray.Origin)) best = target;
