@@ -21,6 +21,8 @@ public sealed class DraggableComponent : BaseTouchComponent
     // Normal of the plane in which the dragged object moves; zero if the object keeps its distance from the camera
     // instead.
     private Vector3 _normal;
+    private Vector2 _touchStart;
+    private bool _isFollowing;                               // true as soon as the touch has moved far enough
     private Vector2 _offSet;                                 // from where the owner was drawn to the touch, in pixels
     // The owner's distance from the camera, along the view direction.
     private float _depth;
@@ -36,6 +38,9 @@ public sealed class DraggableComponent : BaseTouchComponent
     public DraggableComponent(ITouchable owner, Camera? camera) : this(owner) => AssignedCamera = camera;
 
     public DragAxis Axis { get; set; } = DragAxis.AllAxis;
+    /// <summary>How far a touch has to move before the object follows it.</summary>
+    /// <remarks>Relative to the height of the screen.</remarks>
+    public float MinDragDistance { get; set; }
     /// <summary>
     /// The camera that is used to convert screen positions. If none was set, this is the camera whose ray hit the
     /// object last, or the main camera before the first touch.
@@ -47,6 +52,7 @@ public sealed class DraggableComponent : BaseTouchComponent
     {
         if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } target || AssignedCamera == null) return false;
         if (!DraggableObj.OnTouchBegan(touch)) return false;
+        (_touchStart, _isFollowing) = (touch.Position, false);
         _startPosition = target.Transform.Position;
         var screenPosition = AssignedCamera.WorldToScreen(target.Transform.VisualPosition);
         (_offSet, _depth) = (touch.Position - screenPosition.XY(), screenPosition.Z);
@@ -59,6 +65,9 @@ public sealed class DraggableComponent : BaseTouchComponent
 
     public override void FingerMove(TouchEvent touch)
     {
+        float distance = Vector2.Distance(_touchStart, touch.Position) / Display.Main.RenderingSize.Y;
+        _isFollowing |= distance >= MinDragDistance;
+        if (!_isFollowing) return;
         SetPosition(new(touch.Position, 0));
         DraggableObj.OnTouchMoved(touch);
     }
