@@ -45,7 +45,9 @@ public class Prop : Component, ITouchable
 
     protected virtual void OnReset()
     {
-        if (_colliders.Length == 0) _colliders = Object.GetAll<Collider>();
+        if (_colliders.Length > 0) return;
+        // A copy of an active prop already has the collider that ReceiveTouchesOnModel adds.
+        _colliders = Array.FindAll(Object.GetAll<Collider>(), static collider => collider is not ModelCollider);
     }
 
     /// <summary>Returns true to claim the touch.</summary>
