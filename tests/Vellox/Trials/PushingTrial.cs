@@ -89,6 +89,9 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
                 play.StepFor(2);
                 play.StepUntil(static () => FlowManager.Instance is { IsBusy: false }, seconds: 60);
             }
+            // While the player opens a gift, the map button is off the screen.
+            play.StepUntil(static () => Driver.PointOf(Objects.Find("MapButton")!).Y < Display.Main.RenderingSize.Y, 60);
+            play.StepFor(1);
             if (Game.ActiveStage?.Name != location) play.Travel(location);
         }
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter is null) play.Tap("Tansy");
