@@ -131,6 +131,17 @@ public sealed class LeadingTests : IDisposable
         Assert.InRange(Vector3.Distance(Position, touched.WithY(0)), 0, 5);
     }
 
+    /// <summary>The view follows the character, so the finger is soon above the ground behind the greenhouse.</summary>
+    [Fact]
+    public void Finger_that_rests_on_the_greenhouse_does_not_lead_past_it()
+    {
+        StartAt("Garden", 10, 0);
+        var point = ToScreen(new(16.5f, 1, 2.5f));
+        for (int frame = 0; frame < 480; frame++) _play.Hand.Move(point);
+        Assert.InRange(Position.Z, -3, 2.5f);
+        Assert.InRange(Position.X, 12, 18);
+    }
+
     /// <summary>
     /// Another child leads the character to the ground behind a house. On the way, the finger passes the house.
     /// </summary>

@@ -56,8 +56,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector2 _goalTouchPosition;                     // where the finger was when it set the destination
     // Where the touch leads if it has begun on an exit, or an earlier tap of the same series has.
     private Vector3? _touchedExit;
-    // Where the touch leads if it has begun on an object, such as a house, and has not been on the ground since.
+    // Where the touch leads if it has begun on an object, such as a house, and has not left it since.
     private Vector3? _groundBeforeObject;
+    private Vector2 _lastPositionOnObject;
     private double _touchStartTime;
     private double _appearanceTime;                         // unscaled, when the player has first seen the stage
     private Vector3 _positionAtTouchStart;
@@ -275,7 +276,10 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector3? FindGoal(bool isHeld)
     {
         if (HasMoved(_touchId, _touchPosition)) _touchedExit = null;
-        if (_groundBeforeObject is not null && FindObject(_touchPosition) is null) _groundBeforeObject = null;
+        // The object may also leave the finger, because the view moves. The finger still means this object.
+        if (_groundBeforeObject is not null && FindObject(_touchPosition) is not null)
+            _lastPositionOnObject = _touchPosition;
+        else if (HasDrifted(_lastPositionOnObject, _touchPosition)) _groundBeforeObject = null;
         return _touchedExit ?? _groundBeforeObject ?? FindGround(_touchPosition, isHeld);
     }
 
