@@ -373,16 +373,15 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <remarks>Only the first such tap is ignored. See <see cref="TouchHandler.ExpectMoreTaps"/>.</remarks>
     public bool TryIgnoreStrayTap(TouchEvent tap)
     {
-        if (tap.TapCount < 2) return false;
-        var drum = _touchHandlers.Find(handler => handler.ExpectsTapsNear(tap.Position));
-        drum?.ExpectNoMoreTaps();
-        return drum is not null;
+        if (tap.TapCount < 2 || !_touchHandlers.Exists(handler => handler.ExpectsTapsNear(tap.Position))) return false;
+        ExpectNoMoreTaps();
+        return true;
     }
 
     /// <summary>Ends the effect of <see cref="TouchHandler.ExpectMoreTaps"/> for all objects.</summary>
     /// <remarks>
-    /// Called when the player touches the ground. The view follows the character, so the next tap at the same position
-    /// has another meaning.
+    /// Called when the player touches something else, such as the ground. The view follows the character, so the next
+    /// tap at the same position has another meaning.
     /// </remarks>
     private void ExpectNoMoreTaps() => _touchHandlers.ForEach(static handler => handler.ExpectNoMoreTaps());
 

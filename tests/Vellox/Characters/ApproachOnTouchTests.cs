@@ -165,6 +165,32 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     [Fact]
+    public void Second_tap_on_a_marker_counts_even_beside_two_toys()
+    {
+        var marker = VisibleOffScreenMarker.InstantiatedVisual!.InChildren<ApproachOnTouch>()!;
+        var point = PointOf(marker);
+        float height = Display.Main.RenderingSize.Y;
+        var towardsMiddle = (Display.Main.RenderingSize / 2 - point).Normalized() * 0.06f * height;
+        var sideways = new Vector2(-towardsMiddle.Y, towardsMiddle.X) * 0.75f;
+        var toy = Objects.Find("Bollard(Clone)")!;
+        foreach (var at in (Vector2[])[point + towardsMiddle + sideways, point + towardsMiddle - sideways])
+        {
+            var shown = Objects.Copy(toy);
+            shown.Transform.LocalScale = new(0.5f);
+            shown.Transform.Position = Camera.Main!.ScreenRay(at).At(8) - new Vector3(0, 0.1f, 0);
+            _play.Step(2);
+            _play.Hand.Tap(at);
+            _play.StepFor(0.3f);
+        }
+        for (int i = 0; i < 2; i++)
+        {
+            _play.Hand.Tap(point);
+            _play.StepFor(0.3f);
+        }
+        Assert.True(Agent.HasPath);
+    }
+
+    [Fact]
     public void Marker_reacts_while_another_child_drums_on_a_distant_toy()
     {
         var marker = VisibleOffScreenMarker.InstantiatedVisual!.InChildren<ApproachOnTouch>()!;

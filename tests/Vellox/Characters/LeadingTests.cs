@@ -142,6 +142,29 @@ public sealed class LeadingTests : IDisposable
         Assert.InRange(Position.X, 12, 18);
     }
 
+    [Fact]
+    public void Finger_that_slides_from_one_house_to_the_next_leads_there()
+    {
+        StartAt("SaltmereBay", 0, 0);
+        Vector3 bakery = new(-5.1f, 2.4f, 3.8f), shop = new(3.2f, 2.4f, 3.8f);
+        for (int frame = 0; frame < 60; frame++) _play.Hand.Move(ToScreen(bakery));
+        for (int frame = 0; frame < 60; frame++) _play.Hand.Move(ToScreen(Vector3.Lerp(bakery, shop, frame / 60f)));
+        var end = ToScreen(shop);
+        for (int frame = 0; frame < 360; frame++) _play.Hand.Move(end);
+        Assert.InRange(Position.X, 1, 5.5f);
+        Assert.InRange(Position.Z, 0, 3.8f);
+    }
+
+    /// <summary>The friend is behind the greenhouse, which has faded.</summary>
+    [Fact]
+    public void Tap_on_the_ground_behind_a_faded_house_leads_there()
+    {
+        StartAt("Garden", 16.5f, 5.5f);
+        _play.Hand.Tap(ToScreen(Position + new Vector3(1, 0, 0)));
+        _play.StepFor(3);
+        Assert.InRange(Position.Z, 4.5f, 6.5f);
+    }
+
     /// <summary>
     /// Another child leads the character to the ground behind a house. On the way, the finger passes the house.
     /// </summary>

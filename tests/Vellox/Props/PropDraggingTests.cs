@@ -467,10 +467,12 @@ public sealed class PropDraggingTests : IDisposable
     }
 
     /// <summary>The prop used to land behind the character, where nobody saw it.</summary>
-    [Theory, InlineData(0.2f), InlineData(0.7f), InlineData(1.15f)]
-    public void Prop_released_over_a_character_lands_in_front_of_it(float height)
+    /// <param name="layer">The player's friends are on the second one.</param>
+    [Theory, InlineData(0.2f, "Default"), InlineData(0.7f, "Ignore Raycast"), InlineData(1.15f, "Default")]
+    public void Prop_released_over_a_character_lands_in_front_of_it(float height, string layer)
     {
         var character = Objects.New("Somebody").Add<Navigator>();
+        character.Object.Layer = Layers.Find(layer);
         (character.Length, character.Radius) = (1.2f, 0.3f);
         character.Object.Add<BoxCollider>().Size = new(0.6f, 1.2f, 1.2f);
         character.Get<BoxCollider>()!.Center = new(0, 0.6f, 0);

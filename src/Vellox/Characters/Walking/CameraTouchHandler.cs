@@ -32,6 +32,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <summary>A path is a detour if it is longer than the direct way by this factor.</summary>
     private const float MinDetour = 1.2f;
     private const float ArrivalDistance = 1;                // to the end of a detour, when the character looks again
+    private const float MinSlide = 1;                       // of a finger that slides from one house to the next
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
@@ -58,7 +59,10 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector3? _touchedExit;
     // Where the touch leads if it has begun on an object, such as a house, and has not left it since.
     private Vector3? _groundBeforeObject;
-    private Vector2 _lastPositionOnObject;
+    // The point under the finger and its position on the screen, when this ground was searched.
+    private Vector3 _pointOnObject;
+    private Vector2 _positionOfPoint;
+    private Vector2 _positionOnObject;                      // where the finger has last been on an object
     private double _touchStartTime;
     private double _appearanceTime;                         // unscaled, when the player has first seen the stage
     private Vector3 _positionAtTouchStart;
@@ -178,7 +182,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         _touchedExit ??= FindExit(touch.Position);
         // Props and characters pass on touches that have moved.
         bool hasJustLanded = _touchId == _latestTouchId && !HasDrifted(_latestTouchStart, _touchPosition);
-        _groundBeforeObject = hasJustLanded ? FindGroundBeforeObject(_touchPosition) : null;
+        _groundBeforeObject = null;
+        if (hasJustLanded && !IsOnFadedObject) FindGroundBeforeObject();
         if (ActiveNavigator is not { } navigator) return;
         _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);
@@ -250,7 +255,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
         void Compare(Vector3 point, float searchRadius)
         {
-            if (CostOf(point) - searchRadius >= lowestCost) return;
+            if (CostOf(point) - searchRadius * (1 + MinGainPerMetre) >= lowestCost) return;
             if (!Navigation.Nearest(point, searchRadius, Navigation.AllAreas, out var hit)) return;
             // A path is at least as long as the direct way. So most points need no search for a path.
             if (CostOf(hit.Point) >= lowestCost) return;
@@ -276,24 +281,43 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector3? FindGoal(bool isHeld)
     {
         if (HasMoved(_touchId, _touchPosition)) _touchedExit = null;
-        // The object may also leave the finger, because the view moves. The finger still means this object.
-        if (_groundBeforeObject is not null && FindObject(_touchPosition) is not null)
-            _lastPositionOnObject = _touchPosition;
-        else if (HasDrifted(_lastPositionOnObject, _touchPosition)) _groundBeforeObject = null;
+        if (_groundBeforeObject is not null) FollowToNextObject();
         return _touchedExit ?? _groundBeforeObject ?? FindGround(_touchPosition, isHeld);
     }
 
-    /// <summary>Returns the ground in front of what the player sees at a screen position.</summary>
-    /// <remarks>Null if this is the ground, the sky or an exit.</remarks>
-    private Vector3? FindGroundBeforeObject(Vector2 screenPosition)
+    private bool IsOnFadedObject =>
+        _camera == null || FindTouchedObject(_camera, _camera.ScreenRay(_touchPosition)) is null;
+
+    /// <summary>Checks whether the finger has slid to another object, or to the ground.</summary>
+    /// <remarks>
+    /// The view may also move the object away from under the finger. In this case, the finger still means this object.
+    /// </remarks>
+    private void FollowToNextObject()
     {
-        if (FindObject(screenPosition) is not { } hit) return null;
+        if (FindObject(_touchPosition) is not null)
+        {
+            _positionOnObject = _touchPosition;
+            // A chair that comes between the camera and the object makes no difference.
+            var ray = _camera!.ScreenRay(_touchPosition);
+            float slide = Vector3.Cross(_pointOnObject - ray.Origin, ray.Direction).Length();
+            if (slide > MinSlide && HasDrifted(_positionOfPoint, _touchPosition)) FindGroundBeforeObject();
+        }
+        else if (HasDrifted(_positionOnObject, _touchPosition)) _groundBeforeObject = null;
+    }
+
+    /// <summary>Finds the ground in front of what the player sees under the finger.</summary>
+    /// <remarks>Has no effect if this is the ground, the sky or an exit.</remarks>
+    private void FindGroundBeforeObject()
+    {
+        if (FindObject(_touchPosition) is not { } hit) return;
         // The colliders of props are larger than what the player sees of them.
         bool isVisible = hit.Collider is MeshCollider
-            || TouchManager.Instance.FindFirst(screenPosition) is { } first && first != Object;
-        if (!isVisible || FindGroundOn(new(hit.Point, -Vector3.UnitY)) is not { } below) return null;
-        var ground = FindReachable(below, MaxMeshDistance) ?? FindGroundBefore(below);
-        return ground is { } found && ExitGate.FindAt(found) is null ? found : null;
+            || TouchManager.Instance.FindFirst(_touchPosition) is { } first && first != Object;
+        if (!isVisible || FindGroundOn(new(hit.Point, -Vector3.UnitY)) is not { } below) return;
+        if ((FindReachable(below, MaxMeshDistance) ?? FindGroundBefore(below)) is not { } ground) return;
+        if (ExitGate.FindAt(ground) is not null) return;
+        (_groundBeforeObject, _pointOnObject) = (ground, hit.Point);
+        _positionOfPoint = _positionOnObject = _touchPosition;
     }
 
     /// <summary>Returns the object at a screen position, even if it has faded.</summary>

@@ -204,7 +204,10 @@ public class NavMeshDraggableProp : DraggableProp
     /// </summary>
     protected Hit? Nearest(Ray ray, bool includesCharacters = false)
     {
-        int count = Physics.RaycastAll(ray, s_hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);
+        int mask = RaycastLayerMask | Scenery;
+        // The player's characters are on the layer that rays usually ignore.
+        int characterMask = includesCharacters ? ~Physics.DefaultMask : 0;
+        int count = Physics.RaycastAll(ray, s_hits, MaxCastDistance, mask | characterMask, TriggerMode.Ignore);
         Hit? nearest = null;
         for (int i = 0; i < count && nearest is null; i++)
             if (IsSolid(s_hits[i].Collider) && !IsCutAwayAt(s_hits[i])) nearest = s_hits[i];
@@ -213,7 +216,9 @@ public class NavMeshDraggableProp : DraggableProp
         float distance = nearest?.Distance ?? MaxCastDistance;
         return FallZone.Find(ray) is { } surface && surface.Distance < distance ? surface : nearest;
 
-        bool IsSolid(Collider collider) => CanSupport(collider) || includesCharacters && IsCharacter(collider);
+        bool IsSolid(Collider collider) => IsCharacter(collider)
+            ? includesCharacters
+            : (mask >> collider.Object.Layer & 1) != 0 && CanSupport(collider);
     }
 
     private bool IsCutAwayAt(Hit hit) =>

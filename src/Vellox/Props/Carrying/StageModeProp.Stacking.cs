@@ -57,6 +57,7 @@ public abstract partial class StageModeProp
     /// </remarks>
     protected override Hit? FindSurface(Ray ray)
     {
+        if (IsMissing(_leftTop) || DistanceTo(MiddleOf(_leftTop!), ray) > ReturnDistance) _leftTop = null;
         var top = FindTop(ray);
         if (_top is not null && _top != top?.Collider) _leftTop = _top;
         _top = top?.Collider;
@@ -90,17 +91,19 @@ public abstract partial class StageModeProp
             var aim = ray.At(distance);
             var seen = FindUpperPart(surface, top, ray) ?? MoveOnto(top, aim, Vector3.Zero);
             var position = FindSteadyPosition(top, aim);
-            float miss = DistanceTo(seen) < Tolerance ? 0 : DistanceTo(position);
-            if (miss > ReturnDistance && top == _leftTop) _leftTop = null;
+            float miss = DistanceTo(seen, ray) < Tolerance ? 0 : DistanceTo(position, ray);
             if (miss > (top == _leftTop ? 0 : MaxMiss)) continue;
             var target = new Target(top, position, miss, Vector3.Distance(ray.Origin, seen));
             if (!previous.IsBefore(target) || best?.IsBefore(target) == true) continue;
             if (IsVisibleAt(seen, surface, ray.Origin)) best = target;
         }
         return best;
-
-        float DistanceTo(Vector3 point) => Vector3.Cross(point - ray.Origin, ray.Direction).Length();
     }
+
+    private static Vector3 MiddleOf(Collider top) => top.Bounds.Center with { Y = top.Bounds.Max.Y };
+
+    private static float DistanceTo(Vector3 point, Ray ray) =>
+        Vector3.Cross(point - ray.Origin, ray.Direction).Length();
 
     /// <summary>
     /// Returns the point under the finger if it is on the upper part of a side, or above the top, such as on the back
@@ -138,7 +141,7 @@ public abstract partial class StageModeProp
     /// <summary>Returns the nearest position on a top, at a certain distance from its edges.</summary>
     private static Vector3 MoveOnto(BoxCollider top, Vector3 position, Vector3 margin)
     {
-        var center = top.Bounds.Center with { Y = top.Bounds.Max.Y };
+        var center = MiddleOf(top);
         var (right, forward) = (top.Transform.Right, top.Transform.Forward);
         var offset = right * Limit(right, top.Size.X) + forward * Limit(forward, top.Size.Z);
         return center + offset.WithY(0);
