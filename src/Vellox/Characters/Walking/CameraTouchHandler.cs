@@ -11,7 +11,7 @@ namespace Kestry.Characters;
 /// The collider of this component is directly in front of the camera, so every touch hits it.
 /// The component has the lowest priority, so it only receives touches that no other object has claimed.
 /// </remarks>
-public sealed class CameraTouchHandler : Component, ITouchHandler
+public sealed partial class CameraTouchHandler : Component, ITouchHandler
 {
     // Metres
     /// <summary>If the navigation mesh is this close to a touched point, the character walks directly there.</summary>
@@ -20,19 +20,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <remarks>The search for this ground starts at the touched object and continues towards the camera.</remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
     private const float SkyDistance = 40;                   // from the camera to the goal of a touch on the sky
-
-    /// <summary>
-    /// Metres by which each metre of a path has to bring the character nearer to a finger that is not on the ground.
-    /// </summary>
-    /// <remarks>With this value, the character goes around a house, but not to the opposite shore.</remarks>
-    private const float MinGainPerMetre = 0.2f;
-    /// <summary>The character looks for ground near such a finger in all directions, up to this distance.</summary>
-    private const float MaxLeadDistance = 8, LeadDistanceStep = 1;
-    private const float LeadSearchRadius = 0.5f;            // around each of these points
-    /// <summary>A path is a detour if it is longer than the direct way by this factor.</summary>
-    private const float MinDetour = 1.2f;
-    private const float ArrivalDistance = 1;                // to the end of a detour, when the character looks again
-    private const float MinSlide = 1;                       // of a finger that slides from one house to the next
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
@@ -52,17 +39,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector2 _latestTouchStart;
     private bool _isTouchActive, _hasSetDestination;
     private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
-    private readonly NavigationPath _searchedPath = new();
     private Vector2 _touchPosition;
-    private Vector2 _goalTouchPosition;                     // where the finger was when it set the destination
     // Where the touch leads if it has begun on an exit, or an earlier tap of the same series has.
     private Vector3? _touchedExit;
-    // Where the touch leads if it has begun on an object, such as a house, and has not left it since.
-    private Vector3? _groundBeforeObject;
-    // The point under the finger and its position on the screen, when this ground was searched.
-    private Vector3 _pointOnObject;
-    private Vector2 _positionOfPoint;
-    private Vector2 _positionOnObject;                      // where the finger has last been on an object
     private double _touchStartTime;
     private double _appearanceTime;                         // unscaled, when the player has first seen the stage
     private Vector3 _positionAtTouchStart;
@@ -214,62 +193,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         else if (isHeld && navigator is CharacterNavigator { IsControllable: true } led) LeadTowardsFinger(led);
     }
 
-    /// <summary>Returns whether the character is still on a detour to where the finger has led it.</summary>
-    /// <remarks>False if the finger has moved since.</remarks>
-    private bool IsOnDetour(Navigator agent)
-    {
-        if (HasDrifted(_goalTouchPosition, _touchPosition) || agent.RemainingDistance < ArrivalDistance) return false;
-        return agent.RemainingDistance > GroundDistance(agent.Transform.Position, agent.Destination) * MinDetour;
-    }
-
-    /// <summary>Leads the character to the edge of the ground if the finger is above the sea, for example.</summary>
-    private void LeadTowardsFinger(CharacterNavigator navigator)
-    {
-        if (navigator.Agent is not { } agent || FindTouchedPosition(_touchPosition) is not { } finger) return;
-        var ground = FindGroundTowards(finger, agent);
-        var exit = ExitGate.FindBetween(ground, finger);
-        MoveTarget(navigator, exit ?? EdgeClearance.Apply(finger, ground), isMoving: true);
-        if (exit is null) navigator.ForgetGoal();
-    }
-
-    /// <summary>Returns the ground to which a finger leads that is not on the ground.</summary>
-    /// <remarks>
-    /// This is the nearest ground to the finger, but each metre of the path there counts as
-    /// <see cref="MinGainPerMetre"/>.
-    /// </remarks>
-    private Vector3 FindGroundTowards(Vector3 finger, Navigator agent)
-    {
-        var position = agent.Transform.Position;
-        var best = position;
-        float lowestCost = GroundDistance(position, finger);
-        float maxDistance = Math.Min(MaxLeadDistance, lowestCost + LeadDistanceStep);
-        Compare(finger, float.PositiveInfinity);
-        var towardsFinger = (finger - position).WithY(0).Normalized();
-        for (float distance = LeadDistanceStep; distance <= maxDistance; distance += LeadDistanceStep)
-            foreach (float angle in Maths.AllAround)
-            {
-                var direction = Vector3.Transform(towardsFinger, Maths.Rotation(angle, Vector3.UnitY));
-                Compare(position + direction * distance, LeadSearchRadius);
-            }
-        return best;
-
-        void Compare(Vector3 point, float searchRadius)
-        {
-            if (CostOf(point) - searchRadius * (1 + MinGainPerMetre) >= lowestCost) return;
-            if (!Navigation.Nearest(point, searchRadius, Navigation.AllAreas, out var hit)) return;
-            // A path is at least as long as the direct way. So most points need no search for a path.
-            if (CostOf(hit.Point) >= lowestCost) return;
-            if (!agent.ComputePath(hit.Point, _searchedPath) || _searchedPath.Status != PathStatus.Complete) return;
-            float cost = GroundDistance(hit.Point, finger) + _searchedPath.Length * MinGainPerMetre;
-            if (cost < lowestCost) (lowestCost, best) = (cost, hit.Point);
-        }
-
-        float CostOf(Vector3 point) =>
-            GroundDistance(point, finger) + GroundDistance(position, point) * MinGainPerMetre;
-    }
-
-    private static float GroundDistance(Vector3 a, Vector3 b) => (a - b).WithY(0).Length();
-
     private Vector3? FindExit(Vector2 screenPosition) =>
         FindGround(screenPosition, isHeld: false) is { } goal ? ExitGate.FindAt(goal) : null;
 
@@ -283,52 +206,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (HasMoved(_touchId, _touchPosition)) _touchedExit = null;
         if (_groundBeforeObject is not null) FollowToNextObject();
         return _touchedExit ?? _groundBeforeObject ?? FindGround(_touchPosition, isHeld);
-    }
-
-    private bool IsOnFadedObject =>
-        _camera == null || FindTouchedObject(_camera, _camera.ScreenRay(_touchPosition)) is null;
-
-    /// <summary>Checks whether the finger has slid to another object, or to the ground.</summary>
-    /// <remarks>
-    /// The view may also move the object away from under the finger. In this case, the finger still means this object.
-    /// </remarks>
-    private void FollowToNextObject()
-    {
-        if (FindObject(_touchPosition) is not null)
-        {
-            _positionOnObject = _touchPosition;
-            // A chair that comes between the camera and the object makes no difference.
-            var ray = _camera!.ScreenRay(_touchPosition);
-            float slide = Vector3.Cross(_pointOnObject - ray.Origin, ray.Direction).Length();
-            if (slide > MinSlide && HasDrifted(_positionOfPoint, _touchPosition)) FindGroundBeforeObject();
-        }
-        else if (HasDrifted(_positionOnObject, _touchPosition)) _groundBeforeObject = null;
-    }
-
-    /// <summary>Finds the ground in front of what the player sees under the finger.</summary>
-    /// <remarks>Has no effect if this is the ground, the sky or an exit.</remarks>
-    private void FindGroundBeforeObject()
-    {
-        if (FindObject(_touchPosition) is not { } hit) return;
-        // The colliders of props are larger than what the player sees of them.
-        bool isVisible = hit.Collider is MeshCollider
-            || TouchManager.Instance.FindFirst(_touchPosition) is { } first && first != Object;
-        if (!isVisible || FindGroundOn(new(hit.Point, -Vector3.UnitY)) is not { } below) return;
-        if ((FindReachable(below, MaxMeshDistance) ?? FindGroundBefore(below)) is not { } ground) return;
-        if (ExitGate.FindAt(ground) is not null) return;
-        (_groundBeforeObject, _pointOnObject) = (ground, hit.Point);
-        _positionOfPoint = _positionOnObject = _touchPosition;
-    }
-
-    /// <summary>Returns the object at a screen position, even if it has faded.</summary>
-    /// <remarks>Null for the ground and the sky.</remarks>
-    private Hit? FindObject(Vector2 screenPosition)
-    {
-        if (_camera == null) return null;
-        var ray = _camera.ScreenRay(screenPosition);
-        int mask = _camera.CullingMask;
-        bool isHit = Physics.Raycast(ray, out var hit, float.PositiveInfinity, mask, TriggerMode.Ignore);
-        return isHit && !IsGround(hit) ? hit : null;
     }
 
     public void FingerEnd(TouchEvent touch)
