@@ -16,4 +16,8 @@ public static class TapLimits
 
     /// <summary>How far a finger may move during a tap, as a fraction of the screen's height.</summary>
     public const float Drift = 0.04f;
+
+    /// <summary>Returns whether a finger has moved farther than during a tap.</summary>
+    public static bool HasDrifted(Vector2 from, Vector2 to) =>
+        Vector2.Distance(from, to) >= Drift * Display.Main.RenderingSize.Y;
 }

@@ -75,6 +75,8 @@ public readonly record struct Ray
     public Vector3 Direction { get; }
 
     public Vector3 At(float distance) => Origin + Direction * distance;
+    /// <summary>Returns the distance of a point from the line on which the ray lies.</summary>
+    public float DistanceTo(Vector3 point) => Vector3.Cross(point - Origin, Direction).Length();
 
     /// <summary>Returns whether the ray hits a plane, and at which distance.</summary>
     /// <remarks>False if it is parallel to the plane or points away from it.</remarks>

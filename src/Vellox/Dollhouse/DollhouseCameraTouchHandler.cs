@@ -134,10 +134,9 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     /// <summary>Lets the camera glide on, unless the finger rested before it was lifted.</summary>
     public void OnTouchEnded(TouchEvent touch)
     {
-        float maxDrift = TapLimits.Drift * Display.Main.RenderingSize.Y;
         bool isTap = _presses.Remove(touch.FingerId, out var press) && touch.Phase == TouchPhase.Ended
             && Clock.Time - press.Time < TapLimits.Duration
-            && Vector2.Distance(press.Position, touch.Position) < maxDrift;
+            && !TapLimits.HasDrifted(press.Position, touch.Position);
         if (isTap) CoreServices.Get<IDollhouseService>()?.TapRoom(press.Position);
         _smoothTime = MomentumSmoothTime;
         _lastDeltaXs.RemoveAll(static delta => Clock.Time - delta.Time > MomentumSeconds);

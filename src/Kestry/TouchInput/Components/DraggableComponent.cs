@@ -21,7 +21,7 @@ public sealed class DraggableComponent : BaseTouchComponent
     // Normal of the plane in which the dragged object moves; zero if the object keeps its distance from the camera
     // instead.
     private Vector3 _normal;
-    private Vector2 _touchStart;
+    private Vector2 _touchStart;                             // on the screen
     private bool _isFollowing;                               // true as soon as the touch has moved far enough
     private Vector2 _offSet;                                 // from where the owner was drawn to the touch, in pixels
     // The owner's distance from the camera, along the view direction.

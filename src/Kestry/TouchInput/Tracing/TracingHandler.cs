@@ -156,8 +156,7 @@ public sealed class TracingHandler : Component, ITouchable
         else if (!isInRange) JumpCursor();
     }
 
-    private static bool IsTap(Vector2 start, Vector2 position) =>
-        Vector2.Distance(start, position) < TapLimits.Drift * Display.Main.RenderingSize.Y;
+    private static bool IsTap(Vector2 start, Vector2 position) => !TapLimits.HasDrifted(start, position);
 
     private void Complete()
     {

@@ -10,14 +10,14 @@ public sealed partial class CameraTouchHandler
     /// </summary>
     /// <remarks>With this value, the character goes around a house, but not to the opposite shore.</remarks>
     private const float MinGainPerMetre = 0.2f;
+    /// <summary>A path is a detour if it is longer than the direct way by this factor.</summary>
+    private const float MinDetour = 1.2f;
+
     // Metres
     /// <summary>The character looks for ground near such a finger in all directions, up to this distance.</summary>
     private const float MaxLeadDistance = 8, LeadDistanceStep = 1;
     private const float LeadSearchRadius = 0.5f;            // around each of these points
     private const float ArrivalDistance = 1;                // to the end of a detour, when the character looks again
-
-    /// <summary>A path is a detour if it is longer than the direct way by this factor.</summary>
-    private const float MinDetour = 1.2f;
 
     private readonly NavigationPath _searchedPath = new();
     private Vector2 _goalTouchPosition;                     // where the finger was when it set the destination
@@ -26,7 +26,8 @@ public sealed partial class CameraTouchHandler
     /// <remarks>False if the finger has moved since.</remarks>
     private bool IsOnDetour(Navigator agent)
     {
-        if (HasDrifted(_goalTouchPosition, _touchPosition) || agent.RemainingDistance < ArrivalDistance) return false;
+        bool hasMoved = TapLimits.HasDrifted(_goalTouchPosition, _touchPosition);
+        if (hasMoved || agent.RemainingDistance < ArrivalDistance) return false;
         return agent.RemainingDistance > GroundDistance(agent.Transform.Position, agent.Destination) * MinDetour;
     }
 

@@ -15,6 +15,7 @@ public sealed partial class CameraTouchHandler
     private Vector2 _positionOnObject;                      // where the finger has last been on an object
 
     /// <summary>True if the finger is on an object that is transparent because it hides the character.</summary>
+    /// <remarks>The player then means the ground behind it. Also true if nothing is under the finger.</remarks>
     private bool IsOnFadedObject =>
         _camera == null || FindTouchedObject(_camera, _camera.ScreenRay(_touchPosition)) is null;
 
@@ -28,16 +29,15 @@ public sealed partial class CameraTouchHandler
         {
             _positionOnObject = _touchPosition;
             // A chair that comes between the camera and the object makes no difference.
-            var ray = _camera!.ScreenRay(_touchPosition);
-            float slide = Vector3.Cross(_pointOnObject - ray.Origin, ray.Direction).Length();
-            if (slide > MinSlide && HasDrifted(_positionOfPoint, _touchPosition)) FindGroundBeforeObject();
+            float slide = _camera!.ScreenRay(_touchPosition).DistanceTo(_pointOnObject);
+            if (slide > MinSlide && TapLimits.HasDrifted(_positionOfPoint, _touchPosition)) LeadToObject();
         }
-        else if (HasDrifted(_positionOnObject, _touchPosition)) _groundBeforeObject = null;
+        else if (TapLimits.HasDrifted(_positionOnObject, _touchPosition)) _groundBeforeObject = null;
     }
 
-    /// <summary>Finds the ground in front of what the player sees under the finger.</summary>
+    /// <summary>Lets the touch lead to the ground in front of what the player sees under the finger.</summary>
     /// <remarks>Has no effect if this is the ground, the sky or an exit.</remarks>
-    private void FindGroundBeforeObject()
+    private void LeadToObject()
     {
         if (FindObject() is not { } hit) return;
         // The colliders of props are larger than what the player sees of them.

@@ -141,10 +141,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
 
     private bool HasMoved(int touchId, Vector2 position) =>
         _touchHandler.ClaimedTouches.TryGetValue(touchId, out var start)
-        && HasDrifted(start.Position, position);
-
-    private static bool HasDrifted(Vector2 from, Vector2 to) =>
-        Vector2.Distance(from, to) > TapLimits.Drift * Display.Main.RenderingSize.Y;
+        && TapLimits.HasDrifted(start.Position, position);
 
     private bool IsLeading(TouchEvent touch) => _isTouchActive && touch.FingerId == _touchId;
 
@@ -160,9 +157,9 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         if (touch.TapCount == 1) _touchedExit = null;
         _touchedExit ??= FindExit(touch.Position);
         // Props and characters pass on touches that have moved.
-        bool hasJustLanded = _touchId == _latestTouchId && !HasDrifted(_latestTouchStart, _touchPosition);
+        bool hasJustLanded = _touchId == _latestTouchId && !TapLimits.HasDrifted(_latestTouchStart, _touchPosition);
         _groundBeforeObject = null;
-        if (hasJustLanded && !IsOnFadedObject) FindGroundBeforeObject();
+        if (hasJustLanded && !IsOnFadedObject) LeadToObject();
         if (ActiveNavigator is not { } navigator) return;
         _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);

@@ -53,8 +53,7 @@ internal sealed class TrayUse(KUIPanel trays, Func<bool> isCarrying)
     {
         if (!_fingers.TryGetValue(touch.FingerId, out var finger)) return;
         // A resting finger trembles.
-        float distance = Vector2.Distance(touch.Position, finger.Position);
-        if (distance < TapLimits.Drift * Display.Main.RenderingSize.Y) return;
+        if (!TapLimits.HasDrifted(finger.Position, touch.Position)) return;
         _fingers[touch.FingerId] = (touch.Position, Clock.UnscaledTime);
         RememberUse();
     }

@@ -42,8 +42,8 @@ public class NavMeshDraggableProp : DraggableProp
     public bool IsOverFallZone => _lastMovedRayHit is { Collider: null, Distance: > 0 };
     public bool HasValidPlacement { get; protected set; }
     /// <summary>
-    /// The side of an object at which the finger points, or null while the finger points at the ground or at the top of
-    /// an object.
+    /// The character or the side of an object at which the finger points. Null while the finger points at the ground or
+    /// at the top of an object.
     /// </summary>
     protected Hit? Wall { get; private set; }
 
@@ -202,9 +202,10 @@ public class NavMeshDraggableProp : DraggableProp
     /// Returns the nearest solid surface, or the surface of the water if that is nearer, so that a held prop stays
     /// above the water.
     /// </summary>
+    /// <param name="includesCharacters">Whether a character also counts as a surface.</param>
     protected Hit? Nearest(Ray ray, bool includesCharacters = false)
     {
-        int mask = RaycastLayerMask | Scenery;
+        LayerMask mask = RaycastLayerMask | Scenery;
         // The player's characters are on the layer that rays usually ignore.
         int characterMask = includesCharacters ? ~Physics.DefaultMask : 0;
         int count = Physics.RaycastAll(ray, s_hits, MaxCastDistance, mask | characterMask, TriggerMode.Ignore);
@@ -218,7 +219,7 @@ public class NavMeshDraggableProp : DraggableProp
 
         bool IsSolid(Collider collider) => IsCharacter(collider)
             ? includesCharacters
-            : (mask >> collider.Object.Layer & 1) != 0 && CanSupport(collider);
+            : mask.Has(collider.Object.Layer) && CanSupport(collider);
     }
 
     private bool IsCutAwayAt(Hit hit) =>

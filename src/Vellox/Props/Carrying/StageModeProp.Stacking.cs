@@ -57,7 +57,7 @@ public abstract partial class StageModeProp
     /// </remarks>
     protected override Hit? FindSurface(Ray ray)
     {
-        if (IsMissing(_leftTop) || DistanceTo(MiddleOf(_leftTop!), ray) > ReturnDistance) _leftTop = null;
+        if (IsMissing(_leftTop) || ray.DistanceTo(MiddleOf(_leftTop!)) > ReturnDistance) _leftTop = null;
         var top = FindTop(ray);
         if (_top is not null && _top != top?.Collider) _leftTop = _top;
         _top = top?.Collider;
@@ -91,7 +91,7 @@ public abstract partial class StageModeProp
             var aim = ray.At(distance);
             var seen = FindUpperPart(surface, top, ray) ?? MoveOnto(top, aim, Vector3.Zero);
             var position = FindSteadyPosition(top, aim);
-            float miss = DistanceTo(seen, ray) < Tolerance ? 0 : DistanceTo(position, ray);
+            float miss = ray.DistanceTo(seen) < Tolerance ? 0 : ray.DistanceTo(position);
             if (miss > (top == _leftTop ? 0 : MaxMiss)) continue;
             var target = new Target(top, position, miss, Vector3.Distance(ray.Origin, seen));
             if (!previous.IsBefore(target) || best?.IsBefore(target) == true) continue;
@@ -101,9 +101,6 @@ public abstract partial class StageModeProp
     }
 
     private static Vector3 MiddleOf(Collider top) => top.Bounds.Center with { Y = top.Bounds.Max.Y };
-
-    private static float DistanceTo(Vector3 point, Ray ray) =>
-        Vector3.Cross(point - ray.Origin, ray.Direction).Length();
 
     /// <summary>
     /// Returns the point under the finger if it is on the upper part of a side, or above the top, such as on the back
