@@ -17,10 +17,15 @@ public sealed class WindowTests : IDisposable
     }
 
     /// <summary>Makes full screen mode possible. The virtual display has no window manager of its own.</summary>
+    /// <remarks>
+    /// Openbox may print warnings before it is ready. If a window were shown that early, openbox could leave it hidden
+    /// until the next event, and the test would never end.
+    /// </remarks>
     private void StartWindowManager()
     {
         _windowManager = Process.Start(new ProcessStartInfo("openbox", ["--startup", "echo running"]) { RedirectStandardOutput = true })!;
-        _windowManager.StandardOutput.ReadLine();
+        string? line;
+        do line = _windowManager.StandardOutput.ReadLine(); while (line is not (null or "running"));
     }
 
     [Theory]
