@@ -10,16 +10,21 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class InitializationTests
 {
+    private static void OpenLandingPage(Play play)
+    {
+        Scene.LoadAsync("0");
+        // With long frames, as on a slow device, the benchmark ends early.
+        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);
+        Assert.NotNull(Scene.ByName("LandingPage"));
+    }
+
     [Fact]
     public void All_modules_are_initialized_without_warnings()
     {
         using var play = new Play();
         StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
-        Scene.LoadAsync("0");
-        // With long frames, as on a slow device, the benchmark ends early.
-        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);
-        Assert.NotNull(Scene.ByName("LandingPage"));
+        OpenLandingPage(play);
         Assert.DoesNotContain(play.LogLines, line => line.Contains("Initializer: "));
     }
 
@@ -30,8 +35,7 @@ public sealed class InitializationTests
         if (chosen is not null) Quality.Set(Quality.Find(chosen));
         StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
-        Scene.LoadAsync("0");
-        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);
+        OpenLandingPage(play);
         Assert.Equal(quality, Quality.Name);
     }
 
@@ -48,8 +52,7 @@ public sealed class InitializationTests
             calls.Add(call.Address.AbsoluteUri);
             return HostResponse.Unreachable;
         };
-        Scene.LoadAsync("0");
-        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);
+        OpenLandingPage(play);
         play.StepFor(40, 0.1f);
         Assert.Empty(calls);
     }
