@@ -22,6 +22,7 @@ public abstract class Graphic : Component, ILayoutSource
     /// </remarks>
     [Authored] private protected bool HasColor;
 
+    // Set by the canvas batcher
     internal int DrawnVersion;
     internal bool HasMoved;
     internal float GroupAlpha = 1;
@@ -157,8 +158,6 @@ public abstract class Graphic : Component, ILayoutSource
             return _mesh;
         }
     }
-
-    // ---- Set by the canvas batcher ----
 
     // ---- Lifecycle ----
 
