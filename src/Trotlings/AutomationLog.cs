@@ -39,21 +39,15 @@ internal sealed class AutomationLog
         Task.Run(AnswerQuestions);
     }
 
-    private static SceneObject? PlayerCharacter
-    {
-        get
-        {
-            var character = CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject;
-            return character != null ? character : null;
-        }
-    }
+    private static SceneObject? PlayerCharacter =>
+        CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject.OrNull();
 
     public void Write()
     {
         if (!FlowManager.IsInstanceNull)
         {
             var flow = FlowManager.Instance;
-            WriteIfChanged("screen", flow.IsBusy ? null : flow.CurrentView is { } view && view != null ? view.Key : "");
+            WriteIfChanged("screen", flow.IsBusy ? null : flow.CurrentView.OrNull() is { } view ? view.Key : "");
         }
         var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Stage;
         WriteIfChanged("stage", stage is { IsLoaded: true } ? stage.Name : null);

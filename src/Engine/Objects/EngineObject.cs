@@ -38,6 +38,14 @@ public abstract class EngineObject
     }
 }
 
+public static class EngineObjects
+{
+    /// <summary>
+    /// Returns null instead of a destroyed object. Use it before "?.", "??" and "is", which only compare the reference.
+    /// </summary>
+    public static T? OrNull<T>(this T? o) where T : EngineObject => EngineObject.IsMissing(o) ? null : o;
+}
+
 /// <summary>
 /// Thrown when code uses the position or the coroutines of a destroyed object, or the <see cref="Component.Object"/> of
 /// a destroyed component.

@@ -24,7 +24,7 @@ internal sealed class VideoPresenter(VideoPlayer player)
         if (isPlane && player.Camera != null) UpdatePlane(player.Camera!);
         else Hide();
         if (player.Mode != VideoRenderMode.MaterialOverride) return;
-        if (player.Renderer is not { } renderer || renderer == null) return;
+        if (player.Renderer.OrNull() is not { } renderer) return;
         if (renderer == _targetRenderer && _targetProperty == player.Property) return;
         _targetRenderer = renderer;
         _targetProperty = player.Property;
@@ -36,7 +36,7 @@ internal sealed class VideoPresenter(VideoPlayer player)
     /// <summary>Called for each new frame of the video.</summary>
     public void Show()
     {
-        if (player.Mode != VideoRenderMode.RenderTexture || player.Target is not { } target || target == null) return;
+        if (player.Mode != VideoRenderMode.RenderTexture || player.Target.OrNull() is not { } target) return;
         if ((target.Width, target.Height) == (player.Texture.Width, player.Texture.Height))
             target.SetPixels(player.Texture.Pixels);
         else

@@ -73,7 +73,7 @@ public sealed class DollhouseVirtualCameraManager : Component
 
     protected override void Update()
     {
-        if (_followed is not { } followed || followed == null) return;
+        if (_followed.OrNull() is not { } followed) return;
         // The finger may have been lifted to put the prop down here. Scrolling would carry the prop on.
         if (followed.Object.Get<EditModeProp>()?.TouchId is { } touch && Input.IsLifted(touch)) return;
         float viewportX = Math.Clamp(_touchHandler!.Camera.WorldToViewport(followed.Position).X, 0, 1);

@@ -17,8 +17,7 @@ public abstract class SkillAssetData : SettingsAsset
     /// <summary>Played when the mission has been completed.</summary>
     [Authored] private VoiceoverResource? _wellDoneVoiceover = null;
 
-    public CharacterNavigatorSettings? CharacterNavigatorSettings =>
-        _characterNavigatorSettings == null ? null : _characterNavigatorSettings;
+    public CharacterNavigatorSettings? CharacterNavigatorSettings => _characterNavigatorSettings.OrNull();
     public AssetReference? MarkerTargetReference => _markerTargetReference;
     public AssetReference? PathFollowTargetReference => _pathFollowTargetReference;
     public VoiceoverResource? WellDoneVoiceover => _wellDoneVoiceover;
@@ -45,8 +44,8 @@ public abstract class SkillAssets<TData, TTarget>(string path, string skill)
     private readonly Dictionary<string, VoiceoverResource> _voiceoverResources = [];
 
     public override bool IsDoneLoading => AssetData != null && AbandoningMarkerTarget != null && PathTarget != null;
-    public MarkerTarget? AbandoningMarkerTarget { get => field == null ? null : field; private set; }
-    public TrailTarget? PathTarget { get => field == null ? null : field; private set; }
+    public MarkerTarget? AbandoningMarkerTarget { get => field.OrNull(); private set; }
+    public TrailTarget? PathTarget { get => field.OrNull(); private set; }
 
     protected override void Load(TData data)
     {

@@ -42,8 +42,8 @@ public abstract class SkillSpot : Component, IApproachTarget
     /// <summary>Raised when the character that can help has arrived. Passes this character.</summary>
     public event Action<SceneObject>? NPCActivated;
 
-    public SceneObject? ActivationVisuals => _activationVisuals == null ? null : _activationVisuals;
-    public SceneObject? Marker => _marker == null ? null : _marker;
+    public SceneObject? ActivationVisuals => _activationVisuals.OrNull();
+    public SceneObject? Marker => _marker.OrNull();
     public Camera? StageCamera => _floatingMarker.StageCamera;
     public Transform? Goal => Speaker ?? Transform;
     public Vector3 HotspotPosition => _hotspot != null ? _hotspot.Transform.Position : Transform.Position;

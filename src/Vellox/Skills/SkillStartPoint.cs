@@ -31,8 +31,8 @@ public abstract class SkillStartPoint : Component
     public event Action? StartTimerCompleted;
     public EventWrapper Collided { get; } = new();
 
-    public SequenceHandler? Sequence => _sequenceHandler == null ? null : _sequenceHandler;
-    public SkillSpot? Spot => _npcSpot == null ? null : _npcSpot;
+    public SequenceHandler? Sequence => _sequenceHandler.OrNull();
+    public SkillSpot? Spot => _npcSpot.OrNull();
     public Vector3 HotspotPosition => (Spot?.ActivationVisuals?.Transform ?? Transform).Position;
 
     /// <summary>

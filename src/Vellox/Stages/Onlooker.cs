@@ -87,7 +87,7 @@ public sealed class Onlooker : Component
         bool isLooking = _lookSecondsLeft > 0 && (_secondsUntilLook -= Clock.Delta) <= 0;
         if (isLooking) _lookSecondsLeft -= Clock.Delta;
         var goal = isLooking ? _player : Goal;
-        _gaze?.Goal = goal == null ? null : goal.Position;
+        _gaze?.Goal = goal.OrNull()?.Position;
     }
 
     protected override void OnDestroyed() => _template?.Release();

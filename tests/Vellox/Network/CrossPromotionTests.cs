@@ -108,7 +108,7 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         _play.StepFor(1);
         var answer = ((ExitGateChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer;
         var shirts = Objects.FindActive<KUIButton>();
-        _play.Tap(shirts.First(shirt => shirt.Text is { } text && text != null && text.Value == answer).Object);
+        _play.Tap(shirts.First(shirt => shirt.Text.OrNull()?.Value == answer).Object);
     }
 
     private void OpenHub()

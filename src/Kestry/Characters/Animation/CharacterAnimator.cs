@@ -18,7 +18,7 @@ public abstract class CharacterAnimation : Component
 
     public Animator? MainBodyAnimator
     {
-        get => _mainBodyAnimator == null ? null : _mainBodyAnimator;
+        get => _mainBodyAnimator.OrNull();
         set => _mainBodyAnimator = value;
     }
 
@@ -35,7 +35,7 @@ public sealed class CharacterAnimator : Component, ICharacterAnimator
     private readonly List<Animator> _bodyPartsAnimators = [];
 
     /// <summary>If not authored, the first animator below this object is used.</summary>
-    public Animator? MainAnimator => _mainAnimator == null ? null : _mainAnimator;
+    public Animator? MainAnimator => _mainAnimator.OrNull();
 
     protected override void OnFieldsRestored() => _mainAnimator ??= Object.InChildren<Animator>(inactive: true);
 

@@ -12,8 +12,7 @@ public class CharacterAttachment : Attachment
     /// <summary>Raised when the asset of this attachment has been loaded and is shown.</summary>
     public event Action<CharacterAttachment>? Activated;
 
-    public T? GetProxyComponent<T>() where T : class =>
-        _proxy == null ? null : _proxy.Object.InChildren<T>(inactive: true);
+    public T? GetProxyComponent<T>() where T : class => _proxy.OrNull()?.Object.InChildren<T>(inactive: true);
 
     protected override void OnFieldsRestored() => _proxy ??= Get<ObjectProxy>();
 

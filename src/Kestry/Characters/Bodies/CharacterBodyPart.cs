@@ -62,7 +62,7 @@ public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart
         foreach (var attachment in anchor.Attachments.ToArray())
         {
             anchor.RemoveAttachment(attachment);
-            if (attachment.Pivot is { } pivot && pivot != null) Objects.Destroy(pivot.Object);
+            if (attachment.Pivot.OrNull() is { } pivot) Objects.Destroy(pivot.Object);
         }
     }
 

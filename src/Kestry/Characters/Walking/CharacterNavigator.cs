@@ -41,7 +41,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     public event Action<ICharacterNavigator>? Stopped;
     public event Action<ICharacterNavigator>? Deanchor;
 
-    public Navigator? Agent => _agent == null ? null : _agent;
+    public Navigator? Agent => _agent.OrNull();
     public SceneObject? SceneObject => IsMissing(this) ? null : Object;
     public bool IsControllable { get; set; } = true;
     // Only an object that holds the character, such as a bench, subscribes to this event.

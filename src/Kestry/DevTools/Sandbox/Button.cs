@@ -6,6 +6,5 @@ public sealed class Button : AnimatedToggle
     [Authored] private Transform? _part = null;
     [Authored] private Vector3 _targetPosition = Vector3.Zero;
 
-    protected override Tween? Animate() =>
-        _part == null ? null : _part.MoveLocalTo(_targetPosition, _animationDuration);
+    protected override Tween? Animate() => _part.OrNull()?.MoveLocalTo(_targetPosition, _animationDuration);
 }

@@ -82,6 +82,5 @@ public sealed class Lever : AnimatedToggle
     [Authored] private Transform? _handle = null;
     [Authored] private Vector3 _targetRotation = Vector3.Zero;
 
-    protected override Tween? Animate() =>
-        _handle == null ? null : _handle.TurnLocalTo(_targetRotation, _animationDuration);
+    protected override Tween? Animate() => _handle.OrNull()?.TurnLocalTo(_targetRotation, _animationDuration);
 }

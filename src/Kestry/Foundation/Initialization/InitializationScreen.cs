@@ -44,6 +44,6 @@ public sealed class InitializationInitializer : ModuleInitializer<Initialization
 
     protected override void InitializeModule()
     {
-        if (Settings?.InitializationScreen is { } template && template != null) AppInitializer.Show(template);
+        if (Settings?.InitializationScreen.OrNull() is { } template) AppInitializer.Show(template);
     }
 }

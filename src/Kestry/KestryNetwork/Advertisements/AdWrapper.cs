@@ -172,13 +172,13 @@ public abstract class AdWrapper
 
     public void CleanHandlerInstance()
     {
-        if (CurrentAdHandler is { } handler && handler != null) handler.CleanUpHandler();
+        if (CurrentAdHandler.OrNull() is { } handler) handler.CleanUpHandler();
         CurrentAdHandler = null;
     }
 
     public void TriggerTimedCleanUp()
     {
-        if (CurrentAdHandler is { } handler && handler != null) handler.StartTimedCleanUp();
+        if (CurrentAdHandler.OrNull() is { } handler) handler.StartTimedCleanUp();
     }
 
     /// <summary>

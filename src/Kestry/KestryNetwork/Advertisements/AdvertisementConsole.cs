@@ -54,7 +54,7 @@ public abstract class GUIWindow : Component
         if (!_areTouchesBlocked) return;
         _areTouchesBlocked = false;
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
-        if (_disabledEventSystem is { } eventSystem && eventSystem != null) eventSystem.Enabled = true;
+        if (_disabledEventSystem.OrNull() is { } eventSystem) eventSystem.Enabled = true;
     }
 }
 

@@ -69,7 +69,7 @@ public sealed class CrossPromoController : Component
     public string CurrentLocationName { get; private set; } = "";
     public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;
     /// <summary>The visible part of the tray. It is not a <see cref="Flow.View"/>.</summary>
-    internal CrossPromoTray? View => _view != null ? _view : null;
+    internal CrossPromoTray? View => _view.OrNull();
 
     private int FrequencyCount
     {

@@ -58,7 +58,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public event Action TrayClosed { add => _trayClosed = _trayClosed - value + value; remove => _trayClosed -= value; }
 
     public CrossPromoConfiguration? Configuration { get; private set; }
-    public CrossPromoController? Controller => _controller != null ? _controller : null;
+    public CrossPromoController? Controller => _controller.OrNull();
     /// <summary>The view that shows the tray, or will show it as soon as the tray has been created.</summary>
     internal View? HostView { get; private set; }
     /// <summary>

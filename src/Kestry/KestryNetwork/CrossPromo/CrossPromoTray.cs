@@ -121,7 +121,7 @@ public abstract class CrossPromoTray : Component
 
     public void Hide(bool hideImmediately, bool hideTrayButton, bool trayHasContent)
     {
-        if (Panel is not { } panel || panel == null) return;
+        if (Panel.OrNull() is not { } panel) return;
         if (!panel.IsHidden) Guard.Raise(TrayClosed);
         if (IsTrayOpen && !hideImmediately) PlaySound(TrayOut);
         IsTrayOpen = false;

@@ -114,11 +114,11 @@ public sealed class CrossPromoUI : CrossPromoTray
     public override void UpdateAdvertisementText(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        if (AdvertisementText is not { } text || text == null) return;
+        if (AdvertisementText.OrNull() is not { } text) return;
         bool isRight = configuration.AdTextPosition == eAdTextPosition.RIGHT;
         var textMesh = text.Get<TextMesh>();
         if (textMesh is not null) textMesh.Anchor = isRight ? Alignment.MiddleRight : Alignment.MiddleLeft;
-        if (AdvertisementTextResize is { } repositioner && repositioner != null)
+        if (AdvertisementTextResize.OrNull() is { } repositioner)
         {
             var start = isRight && CanBeClosed ? AdTextWithButtonPosition : AdTextNoButtonPosition;
             repositioner.StartPosition = isRight ? start with { X = -start.X } : start;

@@ -23,7 +23,7 @@ public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
     /// <see cref="KestryNetworkHubAdService"/> destroys the view and the <see cref="Image"/> when the ad is no longer
     /// needed.
     /// </summary>
-    public KestryNetworkHubMoreKestry? MoreAppsView { get => field != null ? field : null; set; }
+    public KestryNetworkHubMoreKestry? MoreAppsView { get => field.OrNull(); set; }
     public Texture? Image { get; set; }
     public VideoResource? Video { get; set; }
     public IconMetadata? TappedIcon { get; set; }

@@ -22,7 +22,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
 
     public KestryNetworkHubLayoutConfiguration LayoutConfiguration { get; } = new();
     /// <summary>The hub that is open, or the one that was created last.</summary>
-    public KestryNetworkHubMoreKestry? MoreKestryHub { get => field != null ? field : null; private set; }
+    public KestryNetworkHubMoreKestry? MoreKestryHub { get => field.OrNull(); private set; }
     public bool MoreKestryIsShowing { get; private set; }
 
     public Layout GetRandomLayout(AdConfig.AdEntry adEntry, AdConfig.AdType adType) =>

@@ -311,7 +311,7 @@ public sealed class UIScreen : Component
 {
     [Authored] private KestryVideoPlayer? _videoPlayer = null;
 
-    public KestryVideoPlayer? VidePlayer => _videoPlayer != null ? _videoPlayer : null;
+    public KestryVideoPlayer? VidePlayer => _videoPlayer.OrNull();
 }
 
 /// <summary>
@@ -321,7 +321,7 @@ public sealed class PlayerScreenLoader : Component
 {
     [Authored] private UIScreen? _screen = null;
 
-    public UIScreen? PlayableScreen => _screen != null ? _screen : null;
+    public UIScreen? PlayableScreen => _screen.OrNull();
 }
 
 /// <summary>Plays the video of a popup in a loop.</summary>

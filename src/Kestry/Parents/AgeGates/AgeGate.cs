@@ -266,7 +266,7 @@ public partial class AgeGate : Component
         if (Labels is not { } labels) return;
         if (_ui == null || _ui.HasInputField) labels.UserInput = message;
         else if (labels.Title.Length > 0) labels.Title = message;
-        else if (_ui.ExitGateTitle is { } question && question != null) question.ShowMessage(message);
+        else if (_ui.ExitGateTitle.OrNull() is { } question) question.ShowMessage(message);
     }
 
     private void SignalResult() => Guard.Raise(ResultReceived, Result);

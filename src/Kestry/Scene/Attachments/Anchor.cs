@@ -34,7 +34,7 @@ public sealed class Anchor : Component, IAnchor
         if (attachment.Pivot?.Parent?.Get<Anchor>() is { } previous && previous.Attachments.Remove(attachment))
             Guard.Raise(previous.AttachmentRemoved, previous, attachment);
         Attachments.Add(attachment);
-        if (attachment.Pivot is { } pivot && pivot != null) pivot.SetParent(Transform, keepWorld: false);
+        if (attachment.Pivot.OrNull() is { } pivot) pivot.SetParent(Transform, keepWorld: false);
         attachment.OnAttached();
         Guard.Raise(AttachmentAdded, this, attachment);
     }

@@ -15,7 +15,7 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
     // own object is loaded.
     [Authored] private SceneObject? _shown;
 
-    private SceneObject? Instance => AssetInstance is SceneObject instance && instance != null ? instance : null;
+    private SceneObject? Instance => (AssetInstance as SceneObject).OrNull();
 
     public override bool IsLoaded => !IsMissing(AssetInstance);
 

@@ -33,7 +33,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public T Data { get => _data; set => _data = value; }
     public StateMachine StateMachine => _stateMachine;
     public override Type DataType => typeof(T);
-    public override GameObjectTags? Tags { get => _tags != null ? _tags : null; set => _tags = value; }
+    public override GameObjectTags? Tags { get => _tags.OrNull(); set => _tags = value; }
     public override Box Bounds => _data.Bounds;
     /// <summary>If false, the saved data of this object is ignored, and not loaded.</summary>
     /// <remarks>Derived classes can override this.</remarks>

@@ -14,8 +14,8 @@ public sealed class StageComposition : IStageSerializable
     [Authored] private ProxyCullingGroup? _proxyGroup = null;
     [Authored] private Tag _tag = Tag.None;
 
-    public ProxyCullingGroupProbe? Probe => _proxyProbe != null ? _proxyProbe : null;
-    public ProxyCullingGroup? ProxyGroup => _proxyGroup != null ? _proxyGroup : null;
+    public ProxyCullingGroupProbe? Probe => _proxyProbe.OrNull();
+    public ProxyCullingGroup? ProxyGroup => _proxyGroup.OrNull();
     /// <summary>
     /// What the group contains. Objects that are added to the stage during the game join each group with
     /// <see cref="TheatreTags.Prop"/>.

@@ -13,7 +13,7 @@ public class StageView : View
 
     [Authored] private Stage? _stage = null;
 
-    public Stage? Stage => _stage != null ? _stage : null;
+    public Stage? Stage => _stage.OrNull();
 
     protected override void OnWake()
     {

@@ -18,7 +18,7 @@ public abstract class BaseTouchComponent : ITouchHandler
 
     /// <summary>The object whose colliders receive touches.</summary>
     /// <remarks>A change takes effect the next time that this component is registered for touches.</remarks>
-    public virtual SceneObject? Owner { get => _owner == null ? null : _owner; set => _owner = value; }
+    public virtual SceneObject? Owner { get => _owner.OrNull(); set => _owner = value; }
     public TouchHandler TouchHandler { get; }
 
     public TouchHandler GetTouchHandler() => TouchHandler;

@@ -51,7 +51,7 @@ public sealed class ButtonComponent(IButton owner)
     {
         if (!TouchManager.Instance.TryGetHits(touchId, out var hits)) return false;
         foreach (var hit in hits)
-            if (hit.ColliderTransform is { } target && target != null && target.Object == Owner) return true;
+            if (hit.ColliderTransform.OrNull() is { } target && target.Object == Owner) return true;
         return false;
     }
 }

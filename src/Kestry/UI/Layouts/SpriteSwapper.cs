@@ -14,7 +14,7 @@ public class SpriteSwapper : Component
     public static void UpdateImage(Image? image, Sprite?[] sprites, int index)
     {
         if (image == null || index < 0 || index >= sprites.Length) return;
-        if (sprites[index] is { } sprite && sprite != null) image.Sprite = sprite;
+        if (sprites[index].OrNull() is { } sprite) image.Sprite = sprite;
     }
 
     /// <summary>Returns the remainder of a division. Unlike that of the % operator, it is never negative.</summary>

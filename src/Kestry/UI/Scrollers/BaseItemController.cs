@@ -374,7 +374,7 @@ public class BaseItemController : SubjectObserver
         ref Vector3 colliderCenter)
     {
         var size = colliderSize;
-        var collider = dataItem == null ? null : dataItem.ItemCollider;
+        var collider = dataItem.OrNull()?.ItemCollider;
         var bounds = collider == null ? default : BoundsOf(collider);
         if (collider != null && bounds.Size != Vector3.Zero)
         {

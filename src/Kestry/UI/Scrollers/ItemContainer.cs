@@ -278,7 +278,7 @@ public class ItemContainer : SubjectObserver, ITouchable
     {
         if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touchId, out var hits)) return false;
         foreach (var hit in hits)
-            if (hit.ColliderTransform is { } target && target != null && target.Object == Object) return true;
+            if (hit.ColliderTransform.OrNull() is { } target && target.Object == Object) return true;
         return false;
     }
 

@@ -10,7 +10,7 @@ public class ScrollItemAssetManager : Component
 
     static ScrollItemAssetManager() => Statics.Resetting += static () => Instance = null;
 
-    public static ScrollItemAssetManager? Instance { get => IsMissing(field) ? null : field; private set; }
+    public static ScrollItemAssetManager? Instance { get => field.OrNull(); private set; }
 
     protected override void OnWake() => Instance = this;
 

@@ -45,9 +45,9 @@ public sealed class KestryVideoPlayer : Component
     public event Action<VideoResource?>? SeekCompleted;
 
     // Also null if the component has been destroyed.
-    private VideoPlayer? Player => _player != null ? _player : null;
-    private AudioTarget? AudioOutput => _audioTarget != null ? _audioTarget : null;
-    private VideoTarget? VideoOutput => _videoTarget != null ? _videoTarget : null;
+    private VideoPlayer? Player => _player.OrNull();
+    private AudioTarget? AudioOutput => _audioTarget.OrNull();
+    private VideoTarget? VideoOutput => _videoTarget.OrNull();
 
     public bool VideoPlaying => Player is { IsPlaying: true };
     public bool IsPrepared => Player is { IsPrepared: true };

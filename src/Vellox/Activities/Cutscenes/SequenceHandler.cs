@@ -49,7 +49,7 @@ public sealed class SequenceHandler : Component
     public event Action? SequenceCompleted;
 
     /// <summary>Also null if the cutscene has been destroyed.</summary>
-    public NarrativeSequence? Sequence { get => _sequence == null ? null : _sequence; set => _sequence = value; }
+    public NarrativeSequence? Sequence { get => _sequence.OrNull(); set => _sequence = value; }
     /// <summary>The camera to return to after the next cutscene.</summary>
     /// <remarks>Null to return to the camera that was active before.</remarks>
     public VirtualCamera? OverrideOriginalCamera { get; set; }
@@ -247,7 +247,7 @@ public sealed class SequenceHandler : Component
 
     private void Move(TweenAction action)
     {
-        if (FetchProperty(_transforms) is not { } target || target == null) action.OnActionCompleted();
+        if (FetchProperty(_transforms).OrNull() is not { } target) action.OnActionCompleted();
         else action.After(action.Delay, () => Move(action, target));
     }
 

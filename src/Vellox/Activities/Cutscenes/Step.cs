@@ -33,7 +33,7 @@ public sealed class Step : SettingsAsset, IState
     public IReadOnlyList<VOAction> VOActions => _voActions;
     public IReadOnlyList<EventAction> EventActions => _eventActions;
     /// <summary>Also null if the step has been destroyed.</summary>
-    public Step? NextStep => _nextStep == null ? null : _nextStep;
+    public Step? NextStep => _nextStep.OrNull();
 
     protected override void OnWake()
     {

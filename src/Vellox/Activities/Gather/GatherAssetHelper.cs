@@ -17,9 +17,9 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
     public override bool IsDoneLoading =>
         _hotspotHandlerPrefab != null && _markerTarget != null && GatherUI is not null;
     /// <summary>The item counter. Also null if it has been destroyed.</summary>
-    public GatherUI? GatherUI { get => field == null ? null : field; private set; }
+    public GatherUI? GatherUI { get => field.OrNull(); private set; }
     /// <summary>Marker above the player character during a mission with a time limit.</summary>
-    public MarkerTarget? PlayerTimerMarkerTarget { get => field == null ? null : field; private set; }
+    public MarkerTarget? PlayerTimerMarkerTarget { get => field.OrNull(); private set; }
     public AssetReference? TrotlingPrefabReference => AssetData?.TrotlingPrefabReference;
     public VoiceoverResource? GatherStartVoiceover => AssetData?.GatherStartVoiceover;
     public VoiceoverResource? CompletionVoiceover => AssetData?.CompletionVoiceover;

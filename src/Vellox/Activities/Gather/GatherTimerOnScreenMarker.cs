@@ -13,7 +13,7 @@ public sealed class GatherTimerOnScreenMarker : OnScreenMarker
         get
         {
             if (field != null) return field;
-            field = InstantiatedVisual == null ? null : InstantiatedVisual.Get<GatherTimerOnScreenMarkerVisuals>();
+            field = InstantiatedVisual.OrNull()?.Get<GatherTimerOnScreenMarkerVisuals>();
             return field;
         }
     }

@@ -59,8 +59,8 @@ public sealed class GatherUI : Component, IUIElement
     public bool IsHidden => _gatherUIPanel is not { IsShown: true };
     /// <summary>True only during a gather mission.</summary>
     public bool CanShowUI { get; set; }
-    public Image? Icon => _icon == null ? null : _icon;
-    public Text? CurrentAmountText => _currentAmount == null ? null : _currentAmount;
+    public Image? Icon => _icon.OrNull();
+    public Text? CurrentAmountText => _currentAmount.OrNull();
     public int CurrentAmount =>
         int.TryParse(_currentAmount?.Value, CultureInfo.InvariantCulture, out int amount) ? amount : 0;
 

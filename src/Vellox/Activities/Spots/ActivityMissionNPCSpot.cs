@@ -40,9 +40,9 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     /// <remarks>The first argument is the character, and the second one is the NPC.</remarks>
     public event Action<SceneObject?, SceneObject?>? NPCSpotEntered;
 
-    public SceneObject? ActivationVisuals => _activationVisuals == null ? null : _activationVisuals;
-    public SceneObject? Marker => _marker == null ? null : _marker;
-    public Transform? NpcReference => _npcReference == null ? null : _npcReference;
+    public SceneObject? ActivationVisuals => _activationVisuals.OrNull();
+    public SceneObject? Marker => _marker.OrNull();
+    public Transform? NpcReference => _npcReference.OrNull();
     public Transform? Goal => NpcReference;
     public Camera? StageCamera => _floatingMarker.StageCamera;
     public Vector3 MarkerPosition => Transform.Position + _markerOffset;

@@ -58,10 +58,10 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     /// <summary>True while the NPC says thanks. After that, the mission is complete.</summary>
     public bool IsThanking { get; private set; }
 
-    public ActivityMissionNPCSpot? NPCSpot => _npcSpot == null ? null : _npcSpot;
+    public ActivityMissionNPCSpot? NPCSpot => _npcSpot.OrNull();
     public Vector3 MarkerPosition => NPCSpot?.MarkerPosition ?? Transform.Position;
-    protected SequenceHandler? IntroSequence => _introSequence == null ? null : _introSequence;
-    protected SequenceHandler? OutroSequence => _outroSequence == null ? null : _outroSequence;
+    protected SequenceHandler? IntroSequence => _introSequence.OrNull();
+    protected SequenceHandler? OutroSequence => _outroSequence.OrNull();
 
     /// <summary>
     /// Used if there is no cutscene: seconds from the moment when the player character reaches the NPC until

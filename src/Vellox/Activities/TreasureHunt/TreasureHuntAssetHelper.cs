@@ -13,7 +13,7 @@ public sealed class TreasureHuntAssetHelper() : QuestAssets<TreasureHuntAssetDat
 
     public override bool IsDoneLoading => _hotspot != null && _markerTarget != null;
     /// <summary>Marker above the player character during a search. It is the same for all items.</summary>
-    public MarkerTarget? MarkerTargetSearch { get => field == null ? null : field; private set; }
+    public MarkerTarget? MarkerTargetSearch { get => field.OrNull(); private set; }
     public AssetReference? TrotlingReference => AssetData?.TrotlingReference;
     public AudioClip? ItemFoundSFX => AssetData?.ItemFoundSFX;
     public AudioClip? TreasureHuntMusicLoop => AssetData?.TreasureHuntMusicLoop;

@@ -37,9 +37,9 @@ public abstract class Marker : Component, IMarker, IApproachTarget
     public string ID => _id;
     public float ZOffset => _zOffset;
     public SceneObject? InstantiatedVisual { get; private set; }
-    public bool MarkerActive => InstantiatedVisual is { } visual && visual != null && visual.ActiveSelf;
+    public bool MarkerActive => InstantiatedVisual.OrNull() is { ActiveSelf: true };
     public MarkerTarget? MarkerTarget { get; set; }
-    public Transform? Goal => MarkerTarget == null ? null : MarkerTarget.Transform;
+    public Transform? Goal => MarkerTarget.OrNull()?.Transform;
     /// <summary>
     /// Half the size of the icon on the screen, in pixels. Used to place the icon above its target, and to keep it away
     /// from the edges of the screen.

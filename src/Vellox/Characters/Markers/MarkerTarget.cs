@@ -27,7 +27,7 @@ public sealed class MarkerTarget : Component, IMarkerTarget
 
     public OffScreenMarker? OffMarker { get; set; }
     public OnScreenMarker? OnMarker { get; set; }
-    public Camera? Camera => _cameraToTrack == null ? null : _cameraToTrack;
+    public Camera? Camera => _cameraToTrack.OrNull();
     /// <summary>If false, all markers are hidden.</summary>
     public bool IsMarkersActive { get; set; }
     /// <summary>If false, there is no marker while the object is in view.</summary>

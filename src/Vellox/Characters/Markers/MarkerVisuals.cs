@@ -11,11 +11,11 @@ public class MarkerVisuals : Component
     private Texture? _defaultIcon;
     private bool _hasDefaultIcon;
 
-    protected Renderer? MarkerRenderer => _markerRenderer == null ? null : _markerRenderer;
-    protected Renderer? ArrowRenderer => _markerArrowRenderer == null ? null : _markerArrowRenderer;
-    protected Renderer? IconRenderer => _iconRenderer == null ? null : _iconRenderer;
-    public Transform? ArrowTransform => _markerArrowRenderer == null ? null : _markerArrowRenderer.Transform;
-    public Transform? MarkerTransform => _markerRenderer == null ? null : _markerRenderer.Transform;
+    protected Renderer? MarkerRenderer => _markerRenderer.OrNull();
+    protected Renderer? ArrowRenderer => _markerArrowRenderer.OrNull();
+    protected Renderer? IconRenderer => _iconRenderer.OrNull();
+    public Transform? ArrowTransform => _markerArrowRenderer.OrNull()?.Transform;
+    public Transform? MarkerTransform => _markerRenderer.OrNull()?.Transform;
 
     protected override void OnEnabled()
     {

@@ -22,7 +22,7 @@ public sealed class TrotlingBody : CharacterBody
         base.Apply(settings);
         if (settings is not TrotlingBodySettings trotlingSettings) return;
         IsMale = trotlingSettings.IsMale;
-        if (Rig is { } rig && rig != null)
+        if (Rig.OrNull() is { } rig)
         {
             SetMaterial(rig.Body, trotlingSettings.BodyMaterial);
             SetMaterial(rig.FlankGlyph, trotlingSettings.FlankGlyphMaterial);
@@ -61,14 +61,14 @@ public sealed class TrotlingBody : CharacterBody
     /// <summary>Returns settings that describe the current appearance.</summary>
     public TrotlingBodySettings CreateSettings()
     {
-        var rig = Rig == null ? null : Rig;
+        var rig = Rig.OrNull();
         return new()
         {
             BodyMaterial = MaterialOf(rig?.Body), FlankGlyphMaterial = MaterialOf(rig?.FlankGlyph), EyesMaterial = MaterialOf(rig?.Eyes),
-            Horn = _horn == null ? null : _horn.CreateSettings(), Mane = _mane == null ? null : _mane.CreateSettings(),
-            Tail = _tail == null ? null : _tail.CreateSettings(), Wings = _wings == null ? null : _wings.CreateSettings()
+            Horn = _horn.OrNull()?.CreateSettings(), Mane = _mane.OrNull()?.CreateSettings(),
+            Tail = _tail.OrNull()?.CreateSettings(), Wings = _wings.OrNull()?.CreateSettings()
         };
     }
 
-    private static Material? MaterialOf(Renderer? renderer) => renderer == null ? null : renderer.SharedMaterial;
+    private static Material? MaterialOf(Renderer? renderer) => renderer.OrNull()?.SharedMaterial;
 }

@@ -11,7 +11,7 @@ public sealed class Wings : Component
 {
     [Authored] private Renderer? _wingTips = null;
 
-    public Renderer? WingTips => _wingTips == null ? null : _wingTips;
+    public Renderer? WingTips => _wingTips.OrNull();
 }
 
 /// <summary>

@@ -20,8 +20,8 @@ public sealed class TrotlingProxySettings
     public AssetReference? Mare => _mare;
     public AssetReference? Stallion => _stallion;
     public TrotlingPoseType[] Poses { get => _poses; set => _poses = value; }
-    public NPCBodiesData? Skins => _skins == null ? null : _skins;
-    public RandomVoiceoverVariants? Voiceovers { get => _voices == null ? null : _voices; set => _voices = value; }
+    public NPCBodiesData? Skins => _skins.OrNull();
+    public RandomVoiceoverVariants? Voiceovers { get => _voices.OrNull(); set => _voices = value; }
 }
 
 /// <summary>Creates an NPC whose sex and appearance are picked at random on each visit.</summary>

@@ -24,7 +24,7 @@ public sealed class NPCSpawnPoint : LayoutSpawnPoint
     public TrotlingPoseType IdleState => _idleState;
     public Box InteractionBounds => _interactionBounds;
     public bool IsInteractive => _isInteractive;
-    public RandomVoiceoverVariants? Voiceovers => _voiceovers == null ? null : _voiceovers;
+    public RandomVoiceoverVariants? Voiceovers => _voiceovers.OrNull();
 }
 
 /// <summary>Spawns the NPCs of a layout. Each NPC is only loaded while the player character is near it.</summary>

@@ -134,7 +134,7 @@ public class KUIDropZone : Component, IDropZone
         if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return null;
         foreach (var hit in hits)
         {
-            if (hit.ColliderTransform is not { } target || target == null) continue;
+            if (hit.ColliderTransform.OrNull() is not { } target) continue;
             if (target.Object.Get<IDraggable>() is { IsHeld: true } item) return item;
         }
         return null;

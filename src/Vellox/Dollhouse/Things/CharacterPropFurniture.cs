@@ -137,7 +137,7 @@ public class CharacterPropFurniture : Component
     public void UpdateCharacterPlacement()
     {
         foreach (var slot in _characterSlots)
-            if (slot.Character is { } character && character != null) character.StayOnSeat();
+            if (slot.Character.OrNull() is { } character) character.StayOnSeat();
     }
 
     // ---- Appearance ----

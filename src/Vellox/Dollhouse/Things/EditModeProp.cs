@@ -53,7 +53,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <summary>ID of the item in the inventory. It is the same as the name of the prop's template.</summary>
     public new string Id => field ??= Object.Name.Replace("(Clone)", "", StringComparison.Ordinal);
     public EditModePropProxy? Proxy { get; internal set; }
-    public Transform? Model => _model == null ? null : _model;
+    public Transform? Model => _model.OrNull();
     public EditModeStackingSurface[] StackingSurfaces { get; private set; } = [];
     /// <summary>The seats of the prop, or null if it has none.</summary>
     public CharacterPropFurniture? CharacterPropFurniture { get; private set; }

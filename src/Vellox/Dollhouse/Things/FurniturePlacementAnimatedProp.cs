@@ -9,7 +9,7 @@ public class DragAnimationEditModeProp : EditModeProp
     [Authored] private Animator? _animator = null;
     [Authored] private string _dropTrigger = "", _pickUpTrigger = "";
 
-    public Animator? Animator => _animator == null ? null : _animator;
+    public Animator? Animator => _animator.OrNull();
     public string PickUpTrigger => _pickUpTrigger;
 
     protected override void OnWake()

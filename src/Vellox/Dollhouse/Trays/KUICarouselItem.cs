@@ -47,7 +47,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     /// <summary>True if no item of this kind is left.</summary>
     /// <remarks>The empty tile stays for a moment, so that the other tiles do not move.</remarks>
     public bool IsGap { get; private set; }
-    public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
+    public KUIDragOut? KUIDragOut => _dragOut.OrNull();
     /// <summary>True if the player had not seen this item before the trays were opened.</summary>
     /// <remarks>
     /// New items are sorted after known ones. A new item keeps its position until the trays are closed, even if the

@@ -66,11 +66,11 @@ public abstract class FlightShowMinigameStep : MinigameStep
         _handles.Clear();
     }
 
-    private MinigameView? View => RootTransform == null ? null : RootTransform.Get<MinigameView>();
+    private MinigameView? View => RootTransform.OrNull()?.Get<MinigameView>();
 
     /// <summary>The character that the player has chosen, which watches the show.</summary>
     /// <remarks>Null if it is the one that flies.</remarks>
-    protected Onlooker? Onlooker => RootTransform == null ? null : RootTransform.Object.InChildren<Onlooker>();
+    protected Onlooker? Onlooker => RootTransform.OrNull()?.Object.InChildren<Onlooker>();
 
     // ---- Loading ----
 

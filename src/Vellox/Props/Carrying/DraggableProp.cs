@@ -32,7 +32,7 @@ public class DraggableProp : Prop
     [Authored] public Vector3 OrientationResetMask { get; set; }
 
     public DraggableComponent DraggableComponent => _draggableComponent ??= new(this);
-    public Rigidbody? Rigidbody => _rigidbody == null ? null : _rigidbody;
+    public Rigidbody? Rigidbody => _rigidbody.OrNull();
     public DragState DragState { get; protected set; }
     public bool IsHeld => DragState is DragState.Lifted or DragState.Dragged;
     protected bool IsTouched => DragState is DragState.Touched || IsHeld;

@@ -37,8 +37,8 @@ public class NavigatableHotspotProp : Prop
 
     /// <summary>Destination of the character's path to this prop.</summary>
     protected Vector3? Goal { get; private set; }
-    protected Hotspot? Hotspot => _hotspot == null ? null : _hotspot;
-    protected Transform? NavigationAnchor => _navigationAnchor == null ? null : _navigationAnchor;
+    protected Hotspot? Hotspot => _hotspot.OrNull();
+    protected Transform? NavigationAnchor => _navigationAnchor.OrNull();
 
     protected override void OnWake()
     {

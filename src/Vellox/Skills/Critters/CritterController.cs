@@ -75,7 +75,7 @@ public abstract class CritterController : Component
     private bool IsBodyDancing =>
         Animator is { } animator && (!animator.Current(0).Is(_idleStateName) || animator.InTransition(0));
 
-    protected Animator? Animator => _animator == null ? null : _animator;
+    protected Animator? Animator => _animator.OrNull();
 
     protected bool CanPlayAudio
     {

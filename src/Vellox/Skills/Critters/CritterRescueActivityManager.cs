@@ -60,7 +60,7 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     /// <summary>The critter that guides the player character along the trail.</summary>
     public SceneObject? NPC => _assetHelper.Npc;
-    public SceneObject? StuckCritter { get => field == null ? null : field; set; }
+    public SceneObject? StuckCritter { get => field.OrNull(); set; }
     public bool CanCritterMove { get; private set; }
     public Vector3 CameraFollowPosition => StartPoint?.CameraPosition ?? Vector3.Zero;
 

@@ -121,7 +121,7 @@ public sealed class CritterRescueAssetHelper()
 
     /// <summary>The critter that guides the player character along the trail.</summary>
     /// <remarks>All critter rescues in a stage use the same one.</remarks>
-    public SceneObject? Npc => _npc == null ? null : _npc;
+    public SceneObject? Npc => _npc.OrNull();
 
     public void GetNpc(Action<SceneObject> callback)
     {

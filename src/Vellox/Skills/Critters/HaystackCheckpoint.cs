@@ -53,7 +53,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     public override Tag CollisionTag => StageTags.PlayerCharacter;
     public override Transform Goal => _spawnPoint ?? Transform;
 
-    private SequenceHandler? Outro => _sequenceHandler == null ? null : _sequenceHandler;
+    private SequenceHandler? Outro => _sequenceHandler.OrNull();
     private Vector3 StuckPosition => Goal.Position;
 
     public void Setup(SceneObject? critterPrefab, CritterRescueActivityManager activity)

@@ -34,7 +34,7 @@ public sealed class TansySkillAssetHelper()
         && PayoffVisuals != null
         && _templatesToLoadCount == 0
         && _artifacts.Exists(IsComplete);
-    public TansySkillPayoffVisuals? PayoffVisuals { get => field == null ? null : field; private set; }
+    public TansySkillPayoffVisuals? PayoffVisuals { get => field.OrNull(); private set; }
     public AudioClip?[]? TansyPathSFX => AssetData?.TansyPathSFX;
     public int TansyPathSFXMaxCount => AssetData?.TansyPathSFXMaxCount ?? 0;
 

@@ -19,7 +19,7 @@ public sealed class TansySkillStartPoint : SkillStartPoint
     [Authored] private Transform? _vaseSpawnPoint = null;
     [Authored] private SceneObject? _pointer = null;
 
-    public SceneObject? VaseContainer => _vaseContainer == null ? null : _vaseContainer;
+    public SceneObject? VaseContainer => _vaseContainer.OrNull();
 
     protected override float SecondsToStart => IsStallion ? SkillStartTimeStal : SkillStartTimeMare;
     protected override Vector3 LookTarget => (_vaseSpawnPoint != null ? _vaseSpawnPoint : Transform).Position;

@@ -27,8 +27,8 @@ public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
     public virtual Renderer? Body => null;
     /// <summary>The tag of the objects that can activate this checkpoint.</summary>
     public virtual Tag CollisionTag => PathTags.FollowPathActivator;
-    public Renderer? Renderer => _renderer == null ? null : _renderer;
-    protected Collider? Collider => _collider == null ? null : _collider;
+    public Renderer? Renderer => _renderer.OrNull();
+    protected Collider? Collider => _collider.OrNull();
 
     protected override void OnEnabled() => ResetCheckpoint();
 

@@ -33,7 +33,7 @@ public sealed class CameraZone : Component
     private bool _isFollowUpdateNeeded, _isLookAtUpdateNeeded;
 
     [Authored] public bool CanGrabCamera { get; set; } = true;
-    public VirtualCamera? VirtualCamera => _virtualCamera == null ? null : _virtualCamera;
+    public VirtualCamera? VirtualCamera => _virtualCamera.OrNull();
     public Collider? Confiner => _confiner;
 
     protected override void OnEnabled()

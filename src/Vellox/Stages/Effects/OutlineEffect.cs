@@ -16,7 +16,7 @@ public sealed class OutlineRenderer
     public MeshRenderer? MeshRenderer { get => _meshRenderer; set => _meshRenderer = value; }
 
     /// <summary>Null if there is no mesh, or if it has been destroyed.</summary>
-    internal Mesh? Mesh => _meshFilter != null && _meshFilter.SharedMesh is { } mesh && mesh != null ? mesh : null;
+    internal Mesh? Mesh => _meshFilter.OrNull()?.SharedMesh.OrNull();
 }
 
 /// <summary>Draws an outline around an object.</summary>
@@ -56,7 +56,7 @@ public sealed class OutlineEffect : Component
         _isEnabled = isEnabled;
         foreach (var part in _renderers)
         {
-            if (part.Mesh is null || part.MeshRenderer is not { } renderer || renderer == null) continue;
+            if (part.Mesh is null || part.MeshRenderer.OrNull() is not { } renderer) continue;
             if (isEnabled) renderer.AddSharedMaterials(OutlineMaterials);
             else if (renderer.SharedMaterials.Length > 1) renderer.RemoveSharedMaterials(OutlineMaterials);
         }

@@ -45,7 +45,7 @@ public sealed class LegacyAgeGateKeypad : SubjectObserver, IAgeGateKeypad
     /// <summary>Simulates a tap on a button. Does nothing if there is no such button.</summary>
     public void PressButton(int buttonId)
     {
-        if (buttonId < 0 || buttonId >= Buttons.Length || Buttons[buttonId] is not { } button || button == null) return;
+        if (buttonId < 0 || buttonId >= Buttons.Length || Buttons[buttonId].OrNull() is not { } button) return;
         button.OnButtonDown();
         button.OnButtonUp();
         button.OnButtonFire();

@@ -45,7 +45,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
     public void LocalizeDigits()
     {
         for (int i = 0; i < _buttonDigitTexts.Count; i++)
-            if (_buttonDigitTexts[i] is { } text && text != null) text.LocalizationKey = $"AGEGATE_DIGIT_{i}";
+            if (_buttonDigitTexts[i].OrNull() is { } text) text.LocalizationKey = $"AGEGATE_DIGIT_{i}";
     }
 
     protected override void OnEnabled()
@@ -91,7 +91,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
     public void PressButton(int buttonId)
     {
         if (buttonId < 0 || buttonId >= _buttons.Count) return;
-        if (_buttons[buttonId] is not { } button || button == null) return;
+        if (_buttons[buttonId].OrNull() is not { } button) return;
         var tap = new PointerEvent { EligibleForClick = true };
         KUIEventSystem.SetSelected(button.Object);
         button.OnPointerEnter(tap);

@@ -70,8 +70,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         set => ScrollDirectionModifier = value * Axis.Sign;
     }
 
-    protected int ItemCount =>
-        ScrollItemController.ScrollData is { } data && data != null ? data.ComponentList.Count : 0;
+    protected int ItemCount => ScrollItemController.ScrollData.OrNull() is { } data ? data.ComponentList.Count : 0;
     protected int SelectedItem => ScrollItemController.GetSelectedComponentIndex();
     protected float Middle => Axis.Along(ScrollItemController.CenterPoint!.Position);
     /// <summary>How far the list has to move until the selected item is at the centre.</summary>

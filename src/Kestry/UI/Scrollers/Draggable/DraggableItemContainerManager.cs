@@ -26,7 +26,7 @@ public class DraggableItemContainerManager : Component
         copy.Name = objToClone.Name;
         copy.Transform.LocalPosition = objToClone.Transform.LocalPosition;
         copy.Transform.LocalScale = objToClone.Transform.LocalScale;
-        if (source.ScrollDataItem is { } item && item != null)
+        if (source.ScrollDataItem.OrNull() is { } item)
         {
             SwapDisplayedObjects(source, container);
             container.ScrollDataItem = item;
@@ -59,7 +59,7 @@ public class DraggableItemContainerManager : Component
     /// </remarks>
     private static void SwapDisplayedObjects(ItemContainer source, ItemContainer copy)
     {
-        if (source.Item is not { } own || own == null || own.Transform.Parent != source.Transform) return;
+        if (source.Item.OrNull() is not { } own || own.Transform.Parent != source.Transform) return;
         var copied = copy.Transform.Child(own.Transform.SiblingIndex).Object;
         own.Transform.SetParent(copy.Transform, keepWorld: false);
         copied.Transform.SetParent(source.Transform, keepWorld: false);

@@ -28,7 +28,7 @@ public class LocalizedSprite : Component
         if (!string.IsNullOrEmpty(spriteName)) _spriteBaseName = spriteName;
         if (Sprite == null || _spriteBaseName.Length == 0) return;
         var name = GetLocalizedName(_spriteBaseName, useOldLocale: true);
-        if (Sprite.AtlasData is { } atlas && atlas != null && !atlas.Sprites.Contains(name))
+        if (Sprite.AtlasData.OrNull() is { } atlas && !atlas.Sprites.Contains(name))
         {
             name = GetLocalizedName(_spriteBaseName, useOldLocale: false);
             if (!atlas.Sprites.Contains(name) && _fallbackLanguage.Length > 0)

@@ -18,7 +18,7 @@ public sealed class KUIModuleInitializer : ModuleInitializer<KUIModuleSettings>
 
     protected override void InitializeModule()
     {
-        if (Settings?.DefaultEventSystem is { } template && template != null)
+        if (Settings?.DefaultEventSystem.OrNull() is { } template)
         {
             var instance = Objects.Copy(template);
             instance.Name = template.Name;
