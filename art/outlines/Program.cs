@@ -28,12 +28,16 @@ return 0;
 static IEnumerable<string> FindModels(string path) =>
     Directory.Exists(path) ? Directory.GetFiles(path, "*.glb", SearchOption.AllDirectories) : [path];
 
+// Only the full mesh is drawn with loose wool. The length of the wool is the fraction of the type of surface.
+static Vector2 WithoutWool(Vector2 uv2) => new(MathF.Round(uv2.X), uv2.Y);
+
 static string AddSimplifiedMeshes(Mesh mesh)
 {
     var original = new Engine.Mesh
     {
         Vertices = ReadAll("POSITION", static values => values.AsVector3Array()), Normals = ReadAll("NORMAL", static values => values.AsVector3Array()),
-        Colors = ReadAll("COLOR_0", static values => values.AsColorArray().Select(static color => (Color32)Color.From(color))), Uv2 = ReadAll("TEXCOORD_1", static values => values.AsVector2Array())
+        Colors = ReadAll("COLOR_0", static values => values.AsColorArray().Select(static color => (Color32)Color.From(color))),
+        Uv2 = ReadAll("TEXCOORD_1", static values => values.AsVector2Array().Select(WithoutWool))
     };
     int vertexCount = 0;
     foreach (var part in mesh.Primitives)

@@ -27,7 +27,7 @@ public sealed class SimplifiedMeshTests
         Assert.InRange(mesh.Silhouette!.Triangles.Length / (float)mesh.Triangles.Length, 0.05f, 0.15f);
         Assert.InRange(Vector3.Distance(mesh.Bounds.Size, mesh.Silhouette.Bounds.Size), 0, 0.1f);
 
-        foreach (var color in mesh.Uv2.Distinct())
+        foreach (var color in mesh.Uv2.Select(ColorOf).Distinct())
         {
             var (full, simplified) = (Measure(mesh, color), Measure(mesh.LowDetail, color));
             float minDistance = Vector3.Distance(full.Box.Min, simplified.Box.Min);
@@ -38,10 +38,11 @@ public sealed class SimplifiedMeshTests
         }
     }
 
-    /// <summary>
-    /// Returns the bounds and the total area of all triangles of one colour. The second texture coordinates contain the
-    /// colour: the type of surface and the dye slot.
-    /// </summary>
+    /// <summary>The type of surface and the dye slot, from the second texture coordinates.</summary>
+    /// <remarks>The fraction of the type is the length of loose wool, which simplified meshes don't have.</remarks>
+    private static Vector2 ColorOf(Vector2 uv2) => new(MathF.Round(uv2.X), uv2.Y);
+
+    /// <summary>Returns the bounds and the total area of all triangles of one colour.</summary>
     private static (Box Box, float Area) Measure(Mesh mesh, Vector2 color)
     {
         int[] triangles = mesh.Triangles;
@@ -49,7 +50,7 @@ public sealed class SimplifiedMeshTests
         float area = 0;
         for (int i = 0; i < triangles.Length; i += 3)
         {
-            if (mesh.Uv2[triangles[i]] != color) continue;
+            if (ColorOf(mesh.Uv2[triangles[i]]) != color) continue;
             var a = mesh.Vertices[triangles[i]];
             var b = mesh.Vertices[triangles[i + 1]];
             var c = mesh.Vertices[triangles[i + 2]];
