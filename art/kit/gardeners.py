@@ -145,17 +145,18 @@ def wattle(length=2.4):
 
 
 def soft_bed(tone="coral"):
-    """Loose earth. After a tap, a flower as tall as a friend shoots up."""
-    heap_ = lathe([(.62, -.02), (.60, .05), (.46, .15), (.2, .2), (0, .21)], "9A765F", FELT, 18)
-    heap_.verts[:, 2] += .02 * np.sin(heap_.verts[:, 0] * 19) * np.cos(heap_.verts[:, 1] * 17) * (heap_.verts[:, 2] > .04)
+    """Loose earth, so flat that hooves remain visible. After a tap, a flower as tall as a friend shoots up."""
+    earth = lathe([(.62, -.02), (.60, .015), (.46, .03), (.2, .035), (0, .035)], "9A765F", FELT, 18)
+    crumbs = [ball(.035 + .01 * (i % 3), "9A765F", FELT, 5).vary(.12).scale(1.2, 1, .5).turn(z=i * 50).move(x, y, .03)
+              for i, (x, y) in enumerate([*around(5, .2), *around(10, .45)])]
     ring = [ball(.085, mix("stone", "cream", .3 + .3 * (i % 3)), PAPER, 7).vary(.04).scale(1.15, .9, .75).turn(z=i * 37).move(x, y, .04) for i, (x, y) in enumerate(around(14, .66))]
-    sprout = join([leaf(.16, .06, "leaf").turn(z=a) for a in (30, 210)]).scale(1, 1, 1.5).move(0, 0, .2)
+    sprout = join([leaf(.16, .06, "leaf").turn(z=a) for a in (30, 210)]).scale(1, 1, 1.5).move(0, 0, .03)
     label = join(tube([(0, 0, 0), (0, 0, .42)], .02, "birch", WOOD, 5), cutout([(-.13, .34), (.13, .34), (.13, .58), (-.13, .58)], .03, "cream", WOOD, .01),
                  bloom(tone, .09, 5, "honey").turn(x=90).move(0, -.03, .46)).turn(z=12, x=-6)
     partner = "honey" if tone != "honey" else "coral"
     crown = join(bloom(tone, .46, 8, partner, .3), bloom(mix(tone, "white", .35), .3, 8, partner, .4).turn(z=22).move(0, 0, .06), ball(.12, partner, FELT, 8).scale(1, 1, .6).move(0, 0, .12)).turn(x=38).move(.04, -.05, 1.22)
-    flower_ = join(tube(curve([(0, 0, 0), (.09, 0, .45), (-.03, 0, .85), (.04, 0, 1.2)], 3), .05, "moss", FELT, 6), [leaf(.5, .15, "leaf").turn(z=a).move(0, 0, z) for a, z in ((20, .3), (200, .48))], crown)
-    return join(heap_, ring, sprout, label.move(.42, .38), flower_.move(*apart(0)).bone("flower"))
+    flower_ = join(tube(curve([(0, 0, -.3), (.09, 0, .45), (-.03, 0, .85), (.04, 0, 1.2)], 3), .05, "moss", FELT, 6), [leaf(.5, .15, "leaf").turn(z=a).move(0, 0, z) for a, z in ((20, .3), (200, .48))], crown)
+    return join(earth, crumbs, ring, sprout, label.move(.42, .38), flower_.move(*apart(0)).bone("flower"))
 
 
 def _shoot_up(t):
