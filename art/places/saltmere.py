@@ -815,7 +815,7 @@ def make(folder, wanted):
         if not wanted or name in wanted:
             dice.seed(name)
             floats = name.startswith(("Cloud", "Bunting", "GullF", "Whale", "Butterfly", "Hill", "SleepingMoon"))
-            shape = trim(shade(build(), ground=not floats))
+            shape = trim(shade(build(), ground=not floats), floor=name in DOORS)
             write_toy(models / f"{name}.glb", shape)
     grounds = None
     if not wanted or "Ground" in wanted:
