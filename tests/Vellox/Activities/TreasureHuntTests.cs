@@ -73,17 +73,20 @@ public sealed class TreasureHuntTests : IDisposable
 
     /// <summary>
     /// Takes the item back to its owner, and checks that it stays visible, although it is between the owner and the
-    /// camera.
+    /// camera. Its light must not cover the owner.
     /// </summary>
     private void BringBack(TreasureHuntNpcSpotHandler questGiver)
     {
-        var body = questGiver.AssociatedItem!.Object.AllInChildren<MeshRenderer>();
+        var item = questGiver.AssociatedItem!;
+        var body = item.Object.AllInChildren<MeshRenderer>();
         GoTo(questGiver);
         Assert.True(CharacterUtilities.IsControlsLocked);
         _play.StepUntil(() =>
         {
             var sight = Camera.Main!.Get<KeepInSight>()!;
             Assert.All(body, part => Assert.Equal(1, sight.VisibilityOf(part).Opacity));
+            bool isCarried = item.Transform.IsChildOf(Character!.SceneObject!.Transform);
+            Assert.Equal(isCarried, item.Object.InChildren<SpriteRenderer>() is not null);
             return !Activities.IsMissionActive;
         }, seconds: 6);
     }

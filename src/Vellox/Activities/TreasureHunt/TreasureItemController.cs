@@ -222,6 +222,8 @@ public sealed class TreasureItemController : Component, IApproachTarget
     {
         if (_collectAnimationSequence is { IsPlaying: true } animation) animation.Complete();
         SetCharacterSubscription(false);
+        // The item moves in front of the NPC, and the light would cover the NPC.
+        _treasureGlow?.SetActive(false);
         holder.Position = Transform.Position;
         Transform.SetParent(holder);
         // The close-up fades all objects that hide the NPC. The item lies in front of the NPC, but has to stay visible.
