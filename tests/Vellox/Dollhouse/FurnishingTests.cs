@@ -96,6 +96,13 @@ public sealed class FurnishingTests : IDisposable
         // Skips 180 degrees, where the sofa would overlap the table
         _play.Hand.Tap(Middle(sofa));
         Assert.Equal(270, sofa.Transform.Euler.Y, 0.1f);
+
+        PlaceProp("Furniture_Stool_01", new(1, 0, 3.2f));
+        _play.StepFor(1);
+        _play.Hand.Tap(Middle(sofa));
+        _play.StepFor(0.1f);
+        Assert.Equal(270, sofa.Transform.Euler.Y, 0.1f);
+        Assert.NotEqual(sofa.Model!.Rotation, sofa.Model.VisualRotation);       // it shakes
     }
 
     /// <summary>

@@ -33,13 +33,19 @@ public partial class EditModeProp
         }
     }
 
-    /// <summary>Turns the prop to the next rotation for which there is enough space.</summary>
+    /// <summary>
+    /// Turns the prop to the next rotation for which there is enough space. If there is none, the prop only shakes.
+    /// </summary>
+    /// <remarks>
+    /// It doesn't play the sound of <see cref="Refuse"/>, because the same tap may have switched on a lamp.
+    /// </remarks>
     protected virtual void RotateToNext()
     {
         if (Proxy is null) return;
         int count = _possibleOrientations.Count, now = SanitizeIndex(OrientationIndex);
         for (int i = 1; i < count; i++)
             if (TryRotateTo((now + i) % count)) return;
+        if (count > 1) ShakeHead();
     }
 
     /// <summary>Returns false if the prop would overlap something else.</summary>
