@@ -19,14 +19,12 @@ public sealed class DollhouseVirtualCameraManager : Component
     /// Without these limits, the room would slip away under the finger.
     /// </remarks>
     private const float EdgeWidth = 0.25f, MaxFollowSpeed = 4;
-    /// <summary>
-    /// Seconds before an item that was picked up near the edge of the screen starts to scroll the view.
-    /// </summary>
+    /// <summary>Seconds in which the view speeds up while an item is held near the edge.</summary>
     /// <remarks>
-    /// An item that comes from a tray is usually on its way to the middle of the screen. If the player drags it back to
-    /// the edge, the view scrolls immediately.
+    /// In the first second, the view hardly moves. The player may want to put the item on furniture there, which would
+    /// slip away.
     /// </remarks>
-    private const float EdgeScrollDelay = 1;
+    private const float SpeedUpTime = 3;
 
     [Authored] private VirtualCamera? _objectCamera = null, _fingerDragCamera = null;
     /// <summary>Provides the limits for the position of the cameras.</summary>
@@ -80,11 +78,12 @@ public sealed class DollhouseVirtualCameraManager : Component
         float speedFactor = 0;
         if (viewportX < EdgeWidth) speedFactor = viewportX / EdgeWidth - 1;
         else if (viewportX > 1 - EdgeWidth) speedFactor = (viewportX - 1) / EdgeWidth + 1;
-        _secondsAtEdge = speedFactor == 0 ? EdgeScrollDelay : _secondsAtEdge + Clock.Delta;
+        // If the finger sways, the item leaves the edge for a moment. Then the view continues at almost the same speed.
+        float passed = speedFactor == 0 ? -Clock.Delta : Clock.Delta;
+        _secondsAtEdge = Math.Clamp(_secondsAtEdge + passed, 0, SpeedUpTime);
+        speedFactor *= MathF.Pow(_secondsAtEdge / SpeedUpTime, 3);
         var position = _objectCamera!.Transform.Position;
-        float targetX = position.X;
-        if (_secondsAtEdge >= EdgeScrollDelay)
-            targetX = _touchHandler.Clamp(position.X + speedFactor * MaxFollowSpeed * (SmoothTime + Clock.Delta));
+        float targetX = _touchHandler.Clamp(position.X + speedFactor * MaxFollowSpeed * (SmoothTime + Clock.Delta));
         position.X = Maths.SmoothDamp(
             position.X, targetX, ref _velocity, SmoothTime, float.PositiveInfinity, Clock.Delta);
         _objectCamera.Transform.Position = position;

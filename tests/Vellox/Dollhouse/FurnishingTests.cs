@@ -223,7 +223,7 @@ public sealed class FurnishingTests : IDisposable
         var stool = PlaceProp("Furniture_Stool_01", new(-2, 0, 2));
         var grip = Middle(stool);
         _play.Hand.Drag(grip, screen * new Vector2(0.97f, 0.4f), frames: 10);
-        _play.StepFor(3);
+        _play.StepFor(4);
         Assert.InRange(GetCameraX(), 1.75f, 2.5f);
         Assert.InRange(OnScreen(stool.Transform.Position).X / screen.X, 0.9f, 1);
         _play.Hand.Lift();
@@ -235,7 +235,7 @@ public sealed class FurnishingTests : IDisposable
     {
         var stool = PlaceProp("Furniture_Stool_01", new(-2, 0, 2));
         _play.Hand.Drag(Middle(stool), Display.Main.RenderingSize * new Vector2(0.95f, 0.4f), frames: 10);
-        _play.StepFor(0.3f);
+        _play.StepFor(2.5f);
         float cameraX = Camera.Main!.Transform.Position.X;
         _play.Step();
         Assert.True(Camera.Main.Transform.Position.X > cameraX + 0.02f, "the room does not scroll");
@@ -243,6 +243,22 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
         _play.StepFor(0.5f);
         Assert.Equal(cameraX, Camera.Main.Transform.Position.X, 0.1f);
+    }
+
+    /// <summary>The armchair used to slip away while the friend was on its way there.</summary>
+    /// <param name="rest">Seconds for which the finger rests over the chair.</param>
+    [Theory, InlineData(0.7f, true), InlineData(5, false)]
+    public void Camera_only_scrolls_past_furniture_if_the_finger_waits_there(float rest, bool sitsDown)
+    {
+        PlaceProp("Furniture_Armchair_01", new(3, 0, 3));
+        var friend = PlaceProp("Character_Tansy", new(0, 0, 2));
+        Drag(friend, new(3, 0.5f, 3), lift: false);
+        Assert.InRange(OnScreen(friend.Transform.Position).X / Display.Main.RenderingSize.X, 0.8f, 0.95f);
+        _play.StepFor(rest);
+        Assert.Equal(sitsDown ? 0 : 2, Camera.Main!.Transform.Position.X, 0.25f);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.Equal(sitsDown, IsSeated(friend));
     }
 
     [Fact]
