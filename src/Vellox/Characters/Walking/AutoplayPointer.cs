@@ -17,6 +17,10 @@ public sealed class AutoplayPointer
     private const float NearDistance = 0.8f;
     /// <summary>Distance in metres at which a position counts as reached.</summary>
     private const float ArrivalDistance = 0.6f;
+    /// <summary>
+    /// If a touch moves the character by less than this distance in metres, somebody stands at the touched position.
+    /// </summary>
+    private const float MinStep = 0.2f;
     private const int DirectionCount = 8;
     private const float DetourDistance = 4;
 
@@ -56,7 +60,8 @@ public sealed class AutoplayPointer
         foreach (var position in PointsOnPath(corners).Concat(detours).Append(PointAlong(corners, NearDistance)))
         {
             ScreenPoint = camera.WorldToScreen(position).XY();
-            if (IsGroundTouchable(camera, position, ScreenPoint) && navigator.StopBefore(position) != start) break;
+            bool canMove = Vector3.Distance(navigator.StopBefore(position), start) > MinStep;
+            if (canMove && IsGroundTouchable(camera, position, ScreenPoint)) break;
         }
         return true;
     }
