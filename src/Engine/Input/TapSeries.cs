@@ -62,7 +62,7 @@ public static class TapSeries
     internal static double NextEnd => Clock.UnscaledTime + Duration;
 
     /// <summary>Returns whether two taps are so close together that they are meant for the same thing.</summary>
-    internal static bool IsSamePosition(Vector2 one, Vector2 other) =>
+    public static bool IsSamePosition(Vector2 one, Vector2 other) =>
         Vector2.Distance(one, other) < MaxDistance * Display.Main.RenderingSize.Y;
 
     /// <summary>The latest tap of a series, and the number of taps so far.</summary>

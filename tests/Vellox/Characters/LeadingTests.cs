@@ -19,6 +19,12 @@ public sealed class LeadingTests : IDisposable
     private static Vector3 Position => CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position;
     private static Vector2 ToScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
 
+    private static Vector3 ToGround(Vector2 point)
+    {
+        var ray = Camera.Main!.ScreenRay(point);
+        return ray.Origin - ray.Direction * (ray.Origin.Y / ray.Direction.Y);
+    }
+
     private void StartAt(string location, float x, float z)
     {
         _play.StartIn(location, "Tansy");
@@ -78,6 +84,26 @@ public sealed class LeadingTests : IDisposable
         float distance = Vector3.Distance(start, Position);
         Assert.True(distance > minDistance, $"stops at the {obstacle}, after {distance:0.0} m");
         Assert.True(turns < 2, $"turns {turns} times at the {obstacle}");
+    }
+
+    /// <summary>At the end of the jetty, and in a lane at the edge of the town.</summary>
+    /// <param name="toX">Where the finger rests, as fractions of the screen. There is no ground.</param>
+    [Theory, InlineData("Beach", -10.5f, 19.3f, 0.06f, 0.55f), InlineData("SaltmereBay", 0.7f, -20, 0.19f, 0.08f)]
+    public void Character_that_cannot_get_nearer_to_the_finger_stands_still(
+        string location, float x, float z, float toX, float toY)
+    {
+        StartAt(location, x, z);
+        LeadTo(toX, toY);
+        _play.StepFor(2);
+        var body = CharacterUtilities.ActiveNavigator!.Agent!.Transform;
+        float turned = 0;
+        for (int frame = 0; frame < 180; frame++)
+        {
+            var forward = body.Forward;
+            _play.Step();
+            turned += Vector3.Distance(forward, body.Forward);
+        }
+        Assert.InRange(turned, 0, 0.5f);
     }
 
     [Theory, InlineData(-7, 13, 0.87f, 0.6f), InlineData(7, 13.5f, 0.15f, 0.6f)]
@@ -153,6 +179,42 @@ public sealed class LeadingTests : IDisposable
         for (int frame = 0; frame < 360; frame++) _play.Hand.Move(end);
         Assert.InRange(Position.X, 1, 5.5f);
         Assert.InRange(Position.Z, 0, 3.8f);
+    }
+
+    /// <param name="scatter">Of the taps, in pixels. Small children don't hit the same point again.</param>
+    [Theory, InlineData(-8, -5.1f, 2.4f, 3.8f, 8), InlineData(0, 2.4f, 1.5f, 4.3f, 24)]
+    public void Quick_taps_on_a_house_lead_in_front_of_it(
+        float x, float houseX, float height, float houseZ, float scatter)
+    {
+        StartAt("SaltmereBay", x, 0);
+        var house = ToScreen(new(houseX, height, houseZ));
+        for (int i = 0; i < 20; i++)
+        {
+            _play.Hand.Press(house + new Vector2(i % 3 - 1, i % 2) * scatter);
+            _play.StepFor(0.1f);
+            _play.Hand.Lift();
+            _play.StepFor(0.35f);
+        }
+        _play.StepFor(3);
+        Assert.InRange(Position.Z, 0, houseZ);
+    }
+
+    /// <summary>Two fingers "walk" over the screen, from the greenhouse over the lawn in front of it.</summary>
+    [Fact]
+    public void Quick_taps_that_move_on_from_a_house_lead_to_the_last_one()
+    {
+        StartAt("Garden", 13, 0);
+        var point = ToScreen(new(16.5f, 0.6f, 2.5f));
+        var step = (ToScreen(new(12, 0, -4)) - point).Normalized() * 0.06f * Display.Main.RenderingSize.Y;
+        var goal = Vector3.Zero;
+        for (int i = 0; i < 8; i++, point += step)
+        {
+            goal = ToGround(point);
+            _play.Hand.Tap(point);
+            _play.StepFor(0.2f);
+        }
+        _play.StepFor(5);
+        Assert.InRange(Vector3.Distance(goal, Position), 0, 0.5f);
     }
 
     /// <summary>The friend is behind the greenhouse, which has faded.</summary>
@@ -235,6 +297,17 @@ public sealed class LeadingTests : IDisposable
             _play.Step();
             Assert.False(Game.IsCovered);
         }
+    }
+
+    /// <summary>The view follows the character, so the finger is soon above the ground behind the exit.</summary>
+    [Theory, InlineData("beach", 18.6f, -11.2f), InlineData("garden", -16, 19.4f), InlineData("palace", 0, 18.2f)]
+    public void Finger_that_stops_on_an_exit_leads_into_it(string way, float exitX, float exitZ)
+    {
+        StartAt("SaltmereBay", exitX, exitZ - 4);
+        var start = Position + new Vector3(0, 0, 1);
+        _play.Hand.Drag(ToScreen(start), ToScreen(new(exitX, 0, exitZ)), frames: 48);
+        for (int frame = 0; frame < 300 && !Game.IsCovered; frame++) _play.Step();
+        Assert.True(Game.IsCovered, $"the way to the {way} stays closed");
     }
 
     [Fact]

@@ -17,19 +17,12 @@ public sealed partial class CameraTouchHandler
     /// <summary>The character looks for ground near such a finger in all directions, up to this distance.</summary>
     private const float MaxLeadDistance = 8, LeadDistanceStep = 1;
     private const float LeadSearchRadius = 0.5f;            // around each of these points
-    private const float ArrivalDistance = 1;                // to the end of a detour, when the character looks again
 
     private readonly NavigationPath _searchedPath = new();
-    private Vector2 _goalTouchPosition;                     // where the finger was when it set the destination
 
     /// <summary>Returns whether the character is still on a detour to where the finger has led it.</summary>
-    /// <remarks>False if the finger has moved since.</remarks>
-    private bool IsOnDetour(Navigator agent)
-    {
-        bool hasMoved = TapLimits.HasDrifted(_goalTouchPosition, _touchPosition);
-        if (hasMoved || agent.RemainingDistance < ArrivalDistance) return false;
-        return agent.RemainingDistance > GroundDistance(agent.Transform.Position, agent.Destination) * MinDetour;
-    }
+    private static bool IsOnDetour(Navigator agent) =>
+        agent.RemainingDistance > GroundDistance(agent.Transform.Position, agent.Destination) * MinDetour;
 
     /// <summary>Leads the character to the edge of the ground if the finger is above the sea, for example.</summary>
     private void LeadTowardsFinger(CharacterNavigator navigator)
@@ -37,7 +30,9 @@ public sealed partial class CameraTouchHandler
         if (navigator.Agent is not { } agent || FindTouchedPosition(_touchPosition) is not { } finger) return;
         var ground = FindGroundTowards(finger, agent);
         var exit = ExitGate.FindBetween(ground, finger);
-        MoveTarget(navigator, exit ?? EdgeClearance.Apply(finger, ground), isMoving: true);
+        // A character that can't get nearer stays where it is. In a narrow lane, it would turn to and fro otherwise.
+        var goal = ground == agent.Transform.Position ? ground : EdgeClearance.Apply(finger, ground);
+        MoveTarget(navigator, exit ?? goal, isMoving: true);
         if (exit is null) navigator.ForgetGoal();
     }
 

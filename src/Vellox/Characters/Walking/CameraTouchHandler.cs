@@ -40,8 +40,6 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     private bool _isTouchActive, _hasSetDestination;
     private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
     private Vector2 _touchPosition;
-    // Where the touch leads if it has begun on an exit, or an earlier tap of the same series has.
-    private Vector3? _touchedExit;
     private double _touchStartTime;
     private double _appearanceTime;                         // unscaled, when the player has first seen the stage
     private Vector3 _positionAtTouchStart;
@@ -51,6 +49,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     public SceneObject? Owner => IsMissing(this) ? null : Object;
 
     private static ICharacterNavigator? ActiveNavigator => CharacterUtilities.ActiveNavigator;
+    private static Vector3 CharacterPosition => ActiveNavigator?.SceneObject?.Transform.Position ?? default;
     private bool IsLong => Clock.Time - _touchStartTime >= _maxTapDuration;
     private bool IsTap => !IsLong && !HasMoved(_touchId, _touchPosition);
 
@@ -109,7 +108,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     {
         (_latestTouchId, _latestTouchStart) = (touch.FingerId, touch.Position);
         // Another object may claim the first tap of a series.
-        if (touch.TapCount == 1 && !_isTouchActive) _touchedExit = null;
+        if (touch.TapCount == 1 && !_isTouchActive) _place = null;
     }
 
     /// <summary>
@@ -154,14 +153,12 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         _hasSetDestination = false;
         Input.AllowSkips(_touchId);
         _movedFriends.Clear();
-        if (touch.TapCount == 1) _touchedExit = null;
-        _touchedExit ??= FindExit(touch.Position);
         // Props and characters pass on touches that have moved.
         bool hasJustLanded = _touchId == _latestTouchId && !TapLimits.HasDrifted(_latestTouchStart, _touchPosition);
-        _groundBeforeObject = null;
-        if (hasJustLanded && !IsOnFadedObject) LeadToObject();
+        // Further taps of a series mean the same place as the first one.
+        if (touch.TapCount == 1 || _place is null || HasMovedOn) FindPlace(hasJustLanded);
         if (ActiveNavigator is not { } navigator) return;
-        _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
+        _positionAtTouchStart = CharacterPosition;
         navigator.Target?.SetVisible(true);
     }
 
@@ -178,40 +175,27 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
 
     /// <summary>Sends the character to where the touch leads.</summary>
     /// <remarks>
-    /// A tap leads to where it began. The view follows the character, so a still finger soon points at something else.
-    /// For the same reason, a character that a still finger has sent on a detour first completes this detour.
+    /// A tap leads to where it began. A character that a still finger has sent on a detour first completes this detour.
     /// Otherwise, it could turn back again and again.
     /// </remarks>
     private void UpdateDestination(ICharacterNavigator navigator, bool isHeld)
     {
-        if (_hasSetDestination && (IsTap || isHeld && IsOnDetour(navigator.Agent!))) return;
-        _goalTouchPosition = _touchPosition;
-        if (FindGoal(isHeld) is { } point) MoveTarget(navigator, point, isHeld);
+        if (HasMovedOn) FindPlace(hasLanded: _place is not null && !IsOnExit);
+        else if (_hasSetDestination && (IsTap || isHeld && IsOnDetour(navigator.Agent!))) return;
+        if ((_place ?? FindGround(_touchPosition, isHeld)) is { } point) MoveTarget(navigator, point, isHeld);
         else if (isHeld && navigator is CharacterNavigator { IsControllable: true } led) LeadTowardsFinger(led);
     }
 
     private Vector3? FindExit(Vector2 screenPosition) =>
         FindGround(screenPosition, isHeld: false) is { } goal ? ExitGate.FindAt(goal) : null;
 
-    /// <summary>Returns where the touch leads the character. Null if it has no effect.</summary>
-    /// <remarks>
-    /// The view follows the character. So a finger that rests on an exit, or taps it again and again, soon points at
-    /// something behind it. It still leads into the exit.
-    /// </remarks>
-    private Vector3? FindGoal(bool isHeld)
-    {
-        if (HasMoved(_touchId, _touchPosition)) _touchedExit = null;
-        if (_groundBeforeObject is not null) FollowToNextObject();
-        return _touchedExit ?? _groundBeforeObject ?? FindGround(_touchPosition, isHeld);
-    }
-
     public void FingerEnd(TouchEvent touch)
     {
         if (!IsLeading(touch)) return;
         if (ActiveNavigator is { } navigator)
         {
-            // A finger that has rested on an exit has sent the character there, like a tap.
-            if (IsLong && _touchedExit is null)
+            // A finger that has stopped on an exit has sent the character there, like a tap.
+            if (IsLong && !IsOnExit)
             {
                 if (navigator is CharacterNavigator { IsControllable: true } led) led.StopLeading();
             }
@@ -296,7 +280,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
             return FindReachable(FindGroundOn(ray), MaxMeshDistance) is { } goal ? ExitGate.FindAt(goal) ?? goal : null;
         var touched = FindTouchedObject(_camera, ray);
         if (touched is { } hit && ExitGate.FindAt(hit.Point) is { } exit) return exit;
-        var groundBelowObject = FindGroundBelow(touched);
+        var groundBelowObject = FindGroundBelow(touched, screenPosition);
         var touchedGround = groundBelowObject ?? (IsGround(touched) ? touched?.Point : FindGroundOn(ray));
         if (FindReachable(touchedGround, MaxMeshDistance) is { } reachable) return reachable;
         float distance = touched?.Distance ?? float.PositiveInfinity;
@@ -336,10 +320,13 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     /// If the player touches a roof, the character walks to the ground below it. Without this method, it would walk to
     /// the lawn behind the house.
     /// </remarks>
-    private Vector3? FindGroundBelow(Hit? touched)
+    private Vector3? FindGroundBelow(Hit? touched, Vector2 screenPosition)
     {
-        if (touched is not { Collider: MeshCollider } hit || IsGround(touched)) return null;
-        return FindGroundOn(new(hit.Point, -Vector3.UnitY));
+        if (touched is not { } hit || IsGround(touched)) return null;
+        // The colliders of props are larger than what the player sees of them.
+        bool isVisible = hit.Collider is MeshCollider
+            || TouchManager.Instance.FindFirst(screenPosition) is { } first && first != Object;
+        return isVisible ? FindGroundOn(new(hit.Point, -Vector3.UnitY)) : null;
     }
 
     /// <summary>

@@ -69,6 +69,19 @@ public sealed class ExitGate : Component
         return null;
     }
 
+    /// <summary>Returns where a finger leads the character that has stopped on the ground of an exit.</summary>
+    /// <remarks>Null if it leads past the exit, for example along the front of the palace.</remarks>
+    /// <param name="finger">The ground below the finger.</param>
+    public static Vector3? FindAhead(Vector3 finger, Vector3 character)
+    {
+        foreach (var exit in s_all)
+        {
+            var direction = exit.Transform.DirectionToLocal(finger - character);
+            if (exit.HasGroundAt(finger) && direction.Z > Math.Abs(direction.X)) return exit.Transform.Position;
+        }
+        return null;
+    }
+
     private bool IsTouched(Ray touch, float maxDistance)
     {
         var localTouch = new Ray(Transform.ToLocal(touch.Origin), Transform.DirectionToLocal(touch.Direction));
