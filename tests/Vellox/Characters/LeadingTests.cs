@@ -56,6 +56,29 @@ public sealed class LeadingTests : IDisposable
         _play.Hand.Drag(Vector2.Lerp(ToScreen(Position), point, 0.2f), point, frames: 48);
     }
 
+    /// <summary>The finger is on a tree, or on a shop with somebody in front of it.</summary>
+    [Theory, InlineData(0, -4, 0.5f), InlineData(4.2f, 3.8f, 0.55f)]
+    public void Finger_at_the_edge_of_the_screen_leads_the_character_on(float x, float z, float height)
+    {
+        StartAt("SaltmereBay", x, z);
+        _play.Hand.Press(new Vector2(0.03f, height) * Display.Main.RenderingSize);
+        _play.StepFor(11);
+        Assert.InRange(Position.X, -25, -15);
+    }
+
+    /// <summary>Another child has only meant the shop, and lifts the finger when the character is there.</summary>
+    [Fact]
+    public void Character_waits_in_front_of_a_house_at_the_edge_of_the_screen()
+    {
+        StartAt("SaltmereBay", 4.2f, 3.8f);
+        _play.Hand.Press(new Vector2(0.03f, 0.55f) * Display.Main.RenderingSize);
+        _play.StepUntil(static () => !CharacterUtilities.ActiveNavigator!.Agent!.HasPath);
+        _play.StepFor(0.8f);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.InRange(Position.X, -1, 1);
+    }
+
     /// <param name="obstacle">The character used to stop there, or to pace in front of it.</param>
     /// <param name="toX">Where the finger rests, as fractions of the screen.</param>
     [Theory]
@@ -161,7 +184,7 @@ public sealed class LeadingTests : IDisposable
     [Fact]
     public void Finger_that_rests_on_the_greenhouse_does_not_lead_past_it()
     {
-        StartAt("Garden", 10, 0);
+        StartAt("Garden", 11.5f, 0);
         var point = ToScreen(new(16.5f, 1, 2.5f));
         for (int frame = 0; frame < 480; frame++) _play.Hand.Move(point);
         Assert.InRange(Position.Z, -3, 2.5f);

@@ -4,11 +4,15 @@ namespace Kestry.Characters;
 // This file remembers which place the finger means there.
 public sealed partial class CameraTouchHandler
 {
+    private const float EdgeWidth = 0.05f;                  // of the screen, as a fraction of its width
+    private const float WaitTime = 1;                       // seconds, in front of a house at the edge of the screen
+
     // The exit on which the finger has stopped, or the ground in front of the house, tree or prop on which it has
     // landed. Null if the finger only means a direction.
     private Vector3? _place;
     private Vector2 _stopPosition;                          // of the finger, on the screen
     private Vector3 _stopPoint;                             // what was below the finger, in the world
+    private double _waitStart;                              // when the character has begun to wait at the place
 
     private bool IsOnExit => _place is { } place && ExitGate.FindAt(place) is not null;
 
@@ -42,5 +46,17 @@ public sealed partial class CameraTouchHandler
         if (!hasLanded) _place = FindGroundOn(ray) is { } ground ? ExitGate.FindAhead(ground, CharacterPosition) : null;
         else if (FindGroundBelow(touched, _touchPosition) is null) _place = FindExit(_touchPosition);
         else _place = FindGround(_touchPosition, isHeld: false);
+    }
+
+    /// <summary>Lets a finger that rests at the left or right edge of the screen lead the character on.</summary>
+    /// <remarks>
+    /// If the finger has landed on a house, the character first waits in front of it. A player who has only meant the
+    /// house lifts the finger then.
+    /// </remarks>
+    private void LeadOnFromEdge(Navigator agent)
+    {
+        bool isAtEdge = Math.Abs(_touchPosition.X / Display.Main.RenderingSize.X - 0.5f) > 0.5f - EdgeWidth;
+        if (!isAtEdge || !_hasSetDestination || agent.HasPath) _waitStart = Clock.Time;
+        else if (Clock.Time - _waitStart > WaitTime) _place = null;
     }
 }

@@ -169,8 +169,9 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) _appearanceTime = Clock.UnscaledTime;
         // A touch that allows skips only ends a moment after the finger was lifted. This time doesn't count.
         if (Input.IsLifted(_touchId)) _touchStartTime += Clock.Delta;
-        if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator)
-            UpdateDestination(navigator, isHeld: !IsTap);
+        if (!_isTouchActive || ActiveNavigator is not { Agent: { } agent } navigator) return;
+        LeadOnFromEdge(agent);
+        UpdateDestination(navigator, isHeld: !IsTap);
     }
 
     /// <summary>Sends the character to where the touch leads.</summary>
