@@ -41,6 +41,24 @@ public sealed class RestingHandTests : IDisposable
         Assert.Equal(stop, tansy.Transform.Position);
     }
 
+    /// <summary>Both hands often land shortly after each other. The character used to stop on its way.</summary>
+    [Theory, InlineData(0.05f), InlineData(0.3f), InlineData(0.6f)]
+    public void Character_sits_down_on_the_bench_that_the_other_hand_taps(float pause)
+    {
+        _play.StartIn("SaltmereBay", "Tansy");
+        _play.RemoveStrollers();
+        var tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Need<ICharacterNavigator>();
+        tansy.SetPosition(new(-0.5f, 0, -1.9f));
+        _play.StepFor(1.5f);
+        var hand = new RestingHand(_play, new(60, 200), fingers: 1, rolls: false).PutDown();
+        hand.StepFor(pause);
+        Input.Devices.Touches[8] = Play.PointOf(Objects.Find("SquareBench")!);
+        hand.StepFor(0.1f);
+        Input.Devices.EndTouch(8);
+        hand.StepFor(4);
+        Assert.True(tansy.IsOnAnchor);
+    }
+
     [Theory, InlineData(1, false), InlineData(1, true), InlineData(3, false), InlineData(4, true)]
     public void Only_what_the_other_hand_drags_leaves_the_tray(int fingers, bool rolls)
     {

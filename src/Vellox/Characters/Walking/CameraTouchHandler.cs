@@ -19,6 +19,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     /// <summary>If the player touches a barrel or a house, the character walks to the ground in front of it.</summary>
     /// <remarks>The search for this ground starts at the touched object and continues towards the camera.</remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
+    private const float MaxTargetError = 0.01f;             // the target ignores tiny movements
     private const float SkyDistance = 40;                   // from the camera to the goal of a touch on the sky
 
     [Authored] private Camera? _camera = null;
@@ -170,9 +171,27 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         // A touch that allows skips only ends a moment after the finger was lifted. This time doesn't count.
         if (Input.IsLifted(_touchId)) _touchStartTime += Clock.Delta;
         if (!_isTouchActive || ActiveNavigator is not { Agent: { } agent } navigator) return;
-        LeadOnFromEdge(agent);
-        UpdateDestination(navigator, isHeld: !IsTap);
+        if (IsSentToObject(navigator)) EndTouch();
+        else
+        {
+            LeadOnFromEdge(agent);
+            UpdateDestination(navigator, isHeld: !IsTap);
+        }
     }
+
+    /// <summary>
+    /// Returns whether another finger has sent the character to an object, such as a seat, while this one rests.
+    /// </summary>
+    /// <remarks>
+    /// Objects send the character without moving the target. A thumb that holds the tablet doesn't count.
+    /// </remarks>
+    private bool IsSentToObject(ICharacterNavigator navigator) =>
+        _hasSetDestination
+        && _latestTouchId != _touchId
+        && !Input.IsGripping(_latestTouchId)
+        && !HasMoved(_touchId, _touchPosition)
+        && navigator is CharacterNavigator { Goal: { } goal, Target: { } target }
+        && Vector3.Distance(goal, target.Position) > MaxTargetError;
 
     /// <summary>Sends the character to where the touch leads.</summary>
     /// <remarks>
