@@ -31,4 +31,18 @@ public sealed class GardenTests
         }
         Assert.True(furthest - nearest > 0.5f);
     }
+
+    /// <summary>From the near bank, the parapet hides the path. The character used to walk to the far bank.</summary>
+    [Theory, InlineData(-17.5f, 0.55f), InlineData(-15.6f, 0.83f)]
+    public void Tap_on_the_bridge_leads_onto_it(float x, float height)
+    {
+        using var play = new Play();
+        play.StartIn("Garden", "Tansy");
+        var tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!;
+        tansy.Get<Navigator>()!.Warp(new(-15.6f, 0, -4.6f));
+        play.StepFor(3);
+        var path = new Vector3(x, height, 1.9f);
+        play.Hand.Tap(Camera.Main!.WorldToScreen(path).XY());
+        play.StepUntil(() => Vector3.Distance(tansy.Transform.Position, path) < 0.3f, seconds: 12);
+    }
 }

@@ -19,6 +19,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     /// <summary>If the player touches a barrel or a house, the character walks to the ground in front of it.</summary>
     /// <remarks>The search for this ground starts at the touched object and continues towards the camera.</remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
+    private const float MaxParapetDistance = 1.2f;          // from the parapet of a bridge to the middle of its path
     private const float MaxTargetError = 0.01f;             // the target ignores tiny movements
     private const float SkyDistance = 40;                   // from the camera to the goal of a touch on the sky
 
@@ -306,6 +307,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         float distance = touched?.Distance ?? float.PositiveInfinity;
         if (groundBelowObject is null && ExitGate.FindTouched(ray, distance) is { } gate) return gate;
         var ground = FindGroundBefore(touchedGround)
+            ?? FindReachable(touchedGround, MaxParapetDistance)
             ?? FindReachable(groundBelowObject ?? FindTouchedPosition(screenPosition), float.PositiveInfinity);
         if (ground is not { } found || ExitGate.FindAt(found) is null) return ground;
         return FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition));
