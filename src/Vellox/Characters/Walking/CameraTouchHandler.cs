@@ -370,26 +370,13 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     /// <summary>
     /// Returns where the character stops if the nearest ground is in an exit that the player has not touched.
     /// </summary>
-    /// <remarks>
-    /// This is the ground below the finger on the screen, or that on the straight line to the character, whichever is
-    /// nearer to the touched position.
-    /// </remarks>
-    private Vector3? FindGroundBeforeExit(Vector3? touchedPosition)
+    /// <remarks>This is the first ground outside all exits on the straight line to the character.</remarks>
+    private static Vector3? FindGroundBeforeExit(Vector3? touchedPosition)
     {
         if (touchedPosition is not { } position) return null;
-        if (ActiveNavigator?.SceneObject?.Transform.Position is not { } characterPosition) return null;
-        position.Y = characterPosition.Y;                    // the touched position may be on a dune or below the sea
-        var belowFinger = FindGroundOutsideExits(position, _camera!.Transform.Position.WithY(position.Y));
-        var onTheWay = FindGroundOutsideExits(position, characterPosition);
-        if (belowFinger is not { } a) return onTheWay;
-        if (onTheWay is not { } b) return a;
-        return Vector3.Distance(position, a) < Vector3.Distance(position, b) ? a : b;
-    }
-
-    /// <summary>Returns the first ground outside all exits on a straight line, or null if there is none.</summary>
-    private static Vector3? FindGroundOutsideExits(Vector3 from, Vector3 to)
-    {
-        for (var position = from; position != to; position = Maths.MoveTowards(position, to, GroundSearchStep))
+        if (ActiveNavigator?.SceneObject?.Transform.Position is not { } character) return null;
+        position.Y = character.Y;                            // the touched position may be on a dune or below the sea
+        for (; position != character; position = Maths.MoveTowards(position, character, GroundSearchStep))
         {
             if (!Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground)) continue;
             if (ExitGate.FindAt(ground.Point) is null) return EdgeClearance.Apply(position, ground.Point);
