@@ -428,6 +428,29 @@ public sealed class PropDraggingTests : IDisposable
         _play.StepFor(0.7f, 1 / 30f);
     }
 
+    /// <summary>The crate used to jump up and down, up to 29 times a second.</summary>
+    [Theory, InlineData("Crate", 1, -1), InlineData("Barrel", 0, -1), InlineData("Beach/RowingBoat", 1, 0)]
+    public void Held_crate_does_not_jump_while_the_finger_trembles_at_an_edge(string other, float right, float up)
+    {
+        var below = CreateProp(other, new(1, 0, -2));
+        _play.StepFor(0.5f);
+        DragTo(_crate, below.Transform.Position + new Vector3(0, 0.5f, 0), release: false);
+        var finger = Input.Devices.Touches[0];
+        var step = new Vector2(right, up) * 2;
+        while (!HasJumped(finger += step)) Assert.InRange(_crate.Transform.Position.Y, 0.4f, 1);
+        int jumps = 0;
+        for (int i = 0; i < 20; i++)
+            if (HasJumped(finger - step * (i % 2 * 3))) jumps++;
+        Assert.Equal(0, jumps);
+
+        bool HasJumped(Vector2 to)
+        {
+            var before = OnScreen(_crate.Transform.VisualPosition);
+            _play.Hand.Move(to);
+            return Vector2.Distance(before, OnScreen(_crate.Transform.VisualPosition)) > 15;
+        }
+    }
+
     /// <summary>The sound of a tap depends on the surface below the crate.</summary>
     [Fact]
     public void Tapped_crate_finds_the_crate_below_it()

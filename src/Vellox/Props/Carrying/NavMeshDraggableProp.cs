@@ -11,12 +11,16 @@ public class NavMeshDraggableProp : DraggableProp
     public const float MaxCastDistance = 500, MaxPlacementCheckRadius = 10;
     public const string WalkableAreaName = "Walkable", CharacterOnlyAreaName = "CharacterOnly";
     private const float MinGroundNormalY = 0.5f;
+    /// <summary>How far a resting finger trembles, as a fraction of the screen's height.</summary>
+    private const float MaxTrembling = 0.02f;
 
     private static readonly Hit[] s_hits = new Hit[64];
 
     [Authored] private string[] _ignoredLayers = ["TransparentFX", "Detection", "PropTouchInteraction", "Ignore Raycast", "PaintTarget"];
     private TouchEvent _lastMoveTouchEvent;
     private Vector3 _lastPosition;
+    /// <summary>The last position on the screen to which the prop has followed the finger.</summary>
+    private Vector2 _steadyPosition;
     private Hit _lastMovedRayHit;
     private bool _touchMovedThisFrame;
 
@@ -99,9 +103,8 @@ public class NavMeshDraggableProp : DraggableProp
     /// </summary>
     protected virtual void UpdateMovement()
     {
-        Wall = null;
         if (DraggableComponent.AssignedCamera is { } camera
-            && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)
+            && FindSteadySurface(camera, camera.WorldToScreen(Transform.Position).XY()) is { } surface)
         {
             _lastMovedRayHit = surface;
             _lastPosition = Confine(surface.Point + new Vector3(0, GetBottomOffset() + DragHeight, 0));
@@ -165,6 +168,37 @@ public class NavMeshDraggableProp : DraggableProp
         && ground.Distance < MaxPlacementError;
 
     // ---- Surface under the finger ----
+
+    /// <summary>
+    /// Returns the surface at a position on the screen. If the prop would jump up or back to reach it, the last surface
+    /// counts until the finger has moved farther than it trembles.
+    /// </summary>
+    /// <remarks>Otherwise, the prop would jump up and down at the edge of a crate.</remarks>
+    private Hit? FindSteadySurface(Camera camera, Vector2 position)
+    {
+        var surface = FindSurfaceAt(position);
+        bool isTrembling = IsClose(position, _steadyPosition);
+        if (isTrembling && surface is { } next && IsJump(next.Point)) return FindSurfaceAt(_steadyPosition);
+        _steadyPosition = position;
+        return surface;
+
+        Hit? FindSurfaceAt(Vector2 point)
+        {
+            Wall = null;
+            return FindSurface(camera.ScreenRay(point));
+        }
+
+        // False if the player pulls the prop down from a crate or in front of a wall. This happens at once.
+        bool IsJump(Vector3 point)
+        {
+            var last = _lastMovedRayHit.Point;
+            if (Wall is not null || point.Y < last.Y - DragHeight) return false;
+            return !IsClose(camera.WorldToScreen(point).XY(), camera.WorldToScreen(last).XY());
+        }
+
+        static bool IsClose(Vector2 from, Vector2 to) =>
+            Vector2.Distance(from, to) < MaxTrembling * Display.Main.RenderingSize.Y;
+    }
 
     /// <summary>
     /// Returns the point to which the prop moves while the player holds it at a position on the screen, or null if

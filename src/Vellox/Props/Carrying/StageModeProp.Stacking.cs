@@ -31,8 +31,8 @@ public abstract partial class StageModeProp
 
     /// <summary>Everything on which props could stand when this one was picked up.</summary>
     private IStackingSurface[] _surfaces = [];
-    /// <summary>The top over which the prop is held, and the one from which the player has pulled it last.</summary>
-    private Collider? _top, _leftTop;
+    /// <summary>The top over which the prop is held, or from which the player has pulled it.</summary>
+    private Collider? _lastTop;
 
     /// <summary>True for a prop that can stand on others.</summary>
     protected virtual bool IsStackable => false;
@@ -57,11 +57,9 @@ public abstract partial class StageModeProp
     /// </remarks>
     protected override Hit? FindSurface(Ray ray)
     {
-        if (IsMissing(_leftTop) || ray.DistanceTo(MiddleOf(_leftTop!)) > ReturnDistance) _leftTop = null;
-        var top = FindTop(ray);
-        if (_top is not null && _top != top?.Collider) _leftTop = _top;
-        _top = top?.Collider;
-        if (top is not null) return top;
+        if (IsOverTop) _lastTop = LastMovedRayHit.Collider;
+        else if (IsMissing(_lastTop) || ray.DistanceTo(MiddleOf(_lastTop!)) > ReturnDistance) _lastTop = null;
+        if (FindTop(ray) is { } top) return top;
         if (base.FindSurface(ray) is not { } surface) return null;
         bool isOnOther = IsStackable && surface.Collider?.Object.InChildren<IStackingSurface>() is not null;
         return isOnOther ? FindGroundInFrontOf(surface.Collider!, surface.Point) ?? surface : surface;
@@ -92,7 +90,8 @@ public abstract partial class StageModeProp
             var seen = FindUpperPart(surface, top, ray) ?? MoveOnto(top, aim, Vector3.Zero);
             var position = FindSteadyPosition(top, aim);
             float miss = ray.DistanceTo(seen) < Tolerance ? 0 : ray.DistanceTo(position);
-            if (miss > (top == _leftTop ? 0 : MaxMiss)) continue;
+            bool wasPulledOff = top == _lastTop && !IsOverTop;
+            if (miss > (wasPulledOff ? 0 : MaxMiss)) continue;
             var target = new Target(top, position, miss, Vector3.Distance(ray.Origin, seen));
             if (!previous.IsBefore(target) || best?.IsBefore(target) == true) continue;
             if (IsVisibleAt(seen, surface, ray.Origin)) best = target;

@@ -88,7 +88,7 @@ public abstract partial class StageModeProp : NavMeshDraggableProp
         if (!IsStartingPositionCached) CachedStartingPosition = Transform.Position;
         SetPlacementVisualActive(true);
         if (_navMeshObstacle != null) _navMeshObstacle.Enabled = false;
-        _top = _leftTop = null;
+        _lastTop = null;
         if (IsStackable) _surfaces = Objects.FindActive<IStackingSurface>();
         return base.OnTouchBegan(touch);
     }
