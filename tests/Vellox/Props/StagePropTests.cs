@@ -803,6 +803,21 @@ public sealed class StagePropTests : IDisposable
         }
     }
 
+    /// <summary>The ball used to be stuck until the character walked away.</summary>
+    [Fact]
+    public void Ball_that_is_loaded_in_front_of_a_character_can_be_pushed()
+    {
+        var ball = FindProp("SquareBall");
+        ball.Position = Tansy.Position + Tansy.Forward * 0.75f;
+        ball.Object.SetActive(false);
+        ball.Object.SetActive(true);
+        _play.StepFor(1);
+        var before = ball.Position;
+        ball.Object.Need<Rigidbody>().AddImpulse(Tansy.Forward * 0.6f, before + Up(0.28f));
+        _play.StepFor(1);
+        Assert.InRange(Vector3.Distance(before, ball.Position), 0.3f, 3);
+    }
+
     /// <summary>Characters used to walk into the corners of barrels.</summary>
     [Fact]
     public void Barrel_stays_in_place_when_a_character_walks_around_it()
