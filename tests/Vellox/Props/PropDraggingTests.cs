@@ -464,6 +464,16 @@ public sealed class PropDraggingTests : IDisposable
         Assert.Equal([_crate, _crate], below);
     }
 
+    /// <summary>The stone used to count as a wall, and the crate landed in front of it.</summary>
+    [Fact]
+    public void Prop_released_over_the_edge_of_a_paving_stone_stays_there()
+    {
+        CreateBlock("Stone", new(0, 0.02f, -3), new(2, 0.04f, 2));
+        Objects.Find("Stone")!.Layer = Layers.Find("Terrain");
+        DragTo(_crate, new(0, 0.02f, -4));
+        AssertAt(new(0, 0.04f, -4), _crate, 0.02f);
+    }
+
     [Fact]
     public void Prop_released_over_a_wall_lands_on_free_ground()
     {

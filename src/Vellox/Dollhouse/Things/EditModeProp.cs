@@ -25,8 +25,6 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <remarks>As a fraction of the screen's height. A hand that only rests on the prop moves less.</remarks>
     private const float MinHoldDistance = 0.1f;
 
-    private static readonly LayerMask s_terrainMask = Layers.Mask("Terrain");
-
     /// <summary>If true, the prop can also be tapped and dragged outside edit mode.</summary>
     [Authored] private bool _isAlwaysDraggable = false;
     [Authored] private bool _tintRedOnInvalidSpot = true;

@@ -14,6 +14,7 @@ public class NavMeshDraggableProp : DraggableProp
     /// <summary>How far a resting finger trembles, as a fraction of the screen's height.</summary>
     private const float MaxTrembling = 0.02f;
 
+    private protected static readonly LayerMask s_terrainMask = Layers.Mask("Terrain");
     private static readonly Hit[] s_hits = new Hit[64];
 
     [Authored] private string[] _ignoredLayers = ["TransparentFX", "Detection", "PropTouchInteraction", "Ignore Raycast", "PaintTarget"];
@@ -211,6 +212,8 @@ public class NavMeshDraggableProp : DraggableProp
         // A prop stands in front of a character, never on its back, and never hidden behind it.
         bool isCharacter = hit.Collider is not null && IsCharacter(hit.Collider);
         if (hit.Normal.Y >= MinGroundNormalY && !isCharacter) return hit;
+        // The edges of paving stones are ground, too.
+        if (s_terrainMask.Has(hit.Collider!.Object.Layer) && IsOnGround(hit.Point)) return hit;
         Wall = hit;
         return FindGroundInFrontOf(hit);
     }
