@@ -401,20 +401,24 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange(Vector3.Distance(Tansy.Position, neighbour.Position), 0.6f, 1);
     }
 
-    [Theory, InlineData(1, 0.5f), InlineData(3, 1.34f)]
-    public void Character_sits_in_the_row_of_the_grandstand_that_was_tapped(int row, float height)
+    /// <remarks>From the last row, getting up takes longer than the touch that leads to the destination.</remarks>
+    [Theory, InlineData(1, 0.5f, -17.5f, -12, 0), InlineData(3, 1.34f, -19, -7, 1)]
+    public void Character_sits_in_the_row_of_the_grandstand_that_was_tapped(
+        int row, float height, float x, float z, float touchSeconds)
     {
-        var start = new Vector3(-17.5f, 0, -12);
-        PlayerNavigator.SetPosition(start);
+        PlayerNavigator.SetPosition(new(-17.5f, 0, -12));
         _play.StepFor(2);
         _play.Hand.Tap(OnScreen(FindProp($"GrandstandRow{row}1").FindBelow("Seat3")!.Position));
         _play.StepUntil(() => PlayerNavigator.IsOnAnchor);
         _play.StepFor(4);
         Assert.Equal(height, Tansy.Position.Y, 0.05f);
 
-        PlayerNavigator.SetDestination(start, overrideControlLock: false);
+        var destination = new Vector3(x, 0, z);
+        _play.Hand.Press(OnScreen(destination));
+        _play.StepFor(touchSeconds);
+        _play.Hand.Lift();
         _play.StepFor(6);
-        Assert.InRange(Vector3.Distance(Tansy.Position, start), 0, 0.4f);
+        Assert.InRange(Vector3.Distance(Tansy.Position, destination), 0, 0.4f);
     }
 
     /// <summary>The capsule around a character is higher than its head.</summary>

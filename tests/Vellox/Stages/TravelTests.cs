@@ -581,6 +581,40 @@ public sealed class TravelTests
     }
 
     [Fact]
+    public void Character_that_gets_up_starts_the_minigame_to_which_it_is_sent()
+    {
+        using var play = new Play();
+        SitInTown(play);
+        Game.SendCharacter(Objects.FindActive<Minigames.MinigameHotspot>().Single().Transform.Position);
+        play.AwaitView("FlightShow");
+    }
+
+    /// <summary>It used to walk on into the exit, and to stay there.</summary>
+    [Fact]
+    public void Character_that_is_getting_up_stays_at_its_seat_when_the_map_opens()
+    {
+        using var play = new Play();
+        var seat = SitInTown(play);
+        Game.SendCharacter(new(0, 0, 18));
+        play.OpenMap();
+        play.TapOnMap("Back");
+        play.AwaitView("SaltmereBay_Stage");
+        play.StepFor(3);
+        Assert.False(CharacterUtilities.ActiveNavigator!.IsOnAnchor);
+        Assert.InRange(Vector3.Distance(CharacterPosition, seat), 0, 2);
+    }
+
+    private static Vector3 SitInTown(Play play)
+    {
+        play.StartIn("SaltmereBay", "Tansy");
+        var bench = Objects.Find("SquareBench")!;
+        play.Hand.Tap(Play.PointOf(bench));
+        play.StepUntil(static () => CharacterUtilities.ActiveNavigator!.IsOnAnchor);
+        play.StepFor(2);
+        return bench.Transform.Position;
+    }
+
+    [Fact]
     public void Choosing_the_current_stage_closes_the_map_even_without_a_spawn_point()
     {
         using var play = new Play();

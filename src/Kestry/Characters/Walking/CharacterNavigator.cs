@@ -106,8 +106,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     {
         if (!IsControllable && !overrideControlLock) return false;
         WalkTo(position, makesRoom: true);
-        if (overrideControlLock) _isSent = false;
-        else SetGoal(position);
+        // Otherwise, the game moves the character, for example from a seat on to its goal.
+        if (!overrideControlLock) SetGoal(position);
         return true;
     }
 
@@ -158,9 +158,13 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     }
 
     /// <summary>Stops the character when the player lifts the finger that leads it.</summary>
-    /// <remarks>It counts as having arrived.</remarks>
+    /// <remarks>
+    /// It counts as having arrived. A character that is still getting up from a seat has not followed the finger yet,
+    /// so it walks to where the finger was.
+    /// </remarks>
     public void StopLeading()
     {
+        if (IsOnAnchor) return;
         bool wasSent = _isSent;
         Stop();
         _isSent = wasSent;

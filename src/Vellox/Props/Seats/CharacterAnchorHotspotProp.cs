@@ -214,6 +214,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         slot.Velocity = character.Agent?.Velocity ?? default;
         character.Deanchor += OnCharacterDeanchored;
         character.DestinationUpdated += OnCharacterDestinationUpdated;
+        character.Stopped += OnCharacterStopped;
         character.SetEnabled(false);
         characterObject.Layer = Layers.Find(AnchoredLayer);
         KeepInSight.Seats.Add(Transform);
@@ -347,6 +348,11 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (isActiveCharacter && !IsEditMode && FindSlot(navigator) is { } slot) GetUp(slot, destination);
     }
 
+    /// <summary>
+    /// If something stops the character while it is getting up, such as the map, it stays in front of the seat.
+    /// </summary>
+    private void OnCharacterStopped(ICharacterNavigator navigator) => FindSlot(navigator)?.Destination = null;
+
     /// <summary>If the new active character is sitting here, it gets up and waits for a destination.</summary>
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
@@ -432,6 +438,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         {
             character.Deanchor -= OnCharacterDeanchored;
             character.DestinationUpdated -= OnCharacterDestinationUpdated;
+            character.Stopped -= OnCharacterStopped;
             // The character may have been released while it was walking along the path.
             character.Agent?.Velocity = default;
         }
