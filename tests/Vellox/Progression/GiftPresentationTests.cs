@@ -123,6 +123,22 @@ public sealed class GiftPresentationTests : IDisposable
         _play.StepUntil(() => !gifts.IsPayoffRunning);
     }
 
+    /// <summary>
+    /// The character used to walk on behind the gift, for example into an exit, which then did not react.
+    /// </summary>
+    [Fact]
+    public void Touches_do_not_reach_the_stage_while_the_shimmer_bar_is_shrinking()
+    {
+        _play.StartIn("SaltmereBay", "Tansy");
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        _play.StepUntil(static () => CoreServices.Get<IShimmerPayoffService>()!.IsPayoffRunning);
+        var character = Stage.GetActiveCharacter()!.SceneObject!.Transform;
+        var start = character.Position;
+        _play.Hand.Tap(Camera.Main!.WorldToScreen(start - new Vector3(0, 0, 2)).XY());
+        _play.StepUntil(static () => Objects.Find("Sun") is not null);
+        Assert.Equal(start, character.Position);
+    }
+
     [Theory, InlineData("Brisa", 960), InlineData("Garrow", 1280)]
     public void Chosen_character_is_happy_about_its_gifts(string character, int screenWidth)
     {

@@ -51,6 +51,8 @@ public sealed class ShimmerPayoffController : Component
     {
         KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
         CharacterUtilities.StopActiveCharacterAndTouch();
+        // From now on, this receives all touches, so that none can send the character on behind the gift.
+        _payoffInteraction!.Object.SetActive(true);
         if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter)
             meter.PlayShrinkTween(BarShrinkDuration, DisplayPayoff);
         else
@@ -71,7 +73,6 @@ public sealed class ShimmerPayoffController : Component
         _overlay.HideImmediate();
         _overlay.Show(null);
         _characterPanel?.Show();
-        _payoffInteraction!.Object.SetActive(true);
         _godRays!.Transform.LocalScale = Vector3.One;
         _currentPayoff = new ShimmerPayoff(CreatePrizes());
         _currentPayoff.Ended += OnPayoffEnded;
