@@ -24,6 +24,7 @@ public sealed class PlayerCharacterTouch : Prop
     // Metres
     private const float MinLookDistance = 0.8f;             // to a destination at which the character still looks
     private const float MaxTargetDistance = 2;              // between the destination and the touched object
+    private const float MaxExitDistance = 0.5f;             // between the destination and the ray through the finger
 
     private const float TurnSpeed = 400;                    // degrees per second
 
@@ -80,11 +81,20 @@ public sealed class PlayerCharacterTouch : Prop
     /// True if the touch is meant for the destination of the character, which walks on instead of stopping to laugh.
     /// </summary>
     /// <remarks>
-    /// Either the touch also hits the prop to which the character is walking, or the player taps the same spot
-    /// again and again, and the character has walked under the finger.
+    /// Either this destination is also under the finger, behind the character, or the player taps the same spot again
+    /// and again, and the character has walked under the finger.
     /// </remarks>
-    private static bool IsWalkingTo(TouchEvent touch, ICharacterNavigator navigator) =>
-        navigator.Agent is { HasPath: true, Destination: var goal } && (touch.TapCount > 1 || HitsPropAt(goal, touch));
+    private static bool IsWalkingTo(TouchEvent touch, ICharacterNavigator navigator)
+    {
+        if (navigator.Agent is not { HasPath: true, Destination: var goal }) return false;
+        return touch.TapCount > 1 || HitsPropAt(goal, touch) || HitsExitAt(goal, touch);
+    }
+
+    /// <summary>Returns whether the character is walking into an exit or a minigame that is under the finger.</summary>
+    private static bool HitsExitAt(Vector3 goal, TouchEvent touch) =>
+        ExitGate.FindAt(goal) is not null
+        && Camera.Main is { } camera
+        && camera.ScreenRay(touch.Position).DistanceTo(goal) < MaxExitDistance;
 
     private static bool HitsPropAt(Vector3 goal, TouchEvent touch)
     {

@@ -287,6 +287,36 @@ public sealed class TravelTests
         play.Arrive(destination);
     }
 
+    /// <summary>The character soon hides the ground in the exit. It used to stop there and laugh at each tap.</summary>
+    /// <param name="pause">Seconds between two taps, which is too long for a series.</param>
+    [Theory, InlineData(0, 18, 1), InlineData(-16, 19, 0.6f)]
+    public void Slow_taps_on_the_same_exit_lead_into_it(float x, float z, float pause)
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        StandAt(play, new(x, 0, z - 4.5f));
+        for (int taps = 0; taps < 4 && !Game.IsCovered; taps++)
+        {
+            play.Hand.Tap(Camera.Main!.WorldToScreen(new(x, 0, z)).XY());
+            play.StepFor(pause);
+        }
+        Assert.True(Game.IsCovered);
+    }
+
+    [Fact]
+    public void Character_that_is_tapped_on_its_way_to_an_exit_stops_before_it()
+    {
+        var exit = new Vector3(0, 0, 18);
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        StandAt(play, exit - new Vector3(0, 0, 4.5f));
+        play.Hand.Tap(Camera.Main!.WorldToScreen(exit).XY());
+        play.StepUntil(() => Vector3.Distance(CharacterPosition, exit) < 3);
+        play.Hand.Tap(Camera.Main.WorldToScreen(CharacterPosition + new Vector3(0, 0.6f, 0)).XY());
+        play.StepFor(3);
+        Assert.False(Game.IsCovered);
+    }
+
     /// <summary>At this position, the town has the gate to the garden.</summary>
     [Fact]
     public void Exits_of_the_last_location_have_no_effect_on_taps()
