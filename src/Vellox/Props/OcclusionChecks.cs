@@ -98,12 +98,17 @@ internal static class OcclusionChecks
     }
 
     /// <summary>Returns whether the centre of the finger is on another prop that is closer than a distance.</summary>
+    /// <remarks>
+    /// Ignores the player character. It is offered each touch first, and passes on those that are meant for the place
+    /// to which it is walking.
+    /// </remarks>
     private static bool IsBehindAnother(this Prop prop, TouchEvent touch, Ray ray, float distance)
     {
         if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits))
             return false;
         return hits.Exists(hit => hit.ColliderTransform.Get<Prop>() is { } other
             && other != prop
+            && other is not PlayerCharacterTouch
             && MeasureDistance(other, ray) < distance
             && !other.IsOccludedAt(touch));
     }

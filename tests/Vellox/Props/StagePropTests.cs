@@ -331,6 +331,21 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange(Tansy.Position.Y, -0.1f, 0.1f);
     }
 
+    /// <summary>On its last steps, the character hides the bench. It used to stay on the ground.</summary>
+    [Theory, InlineData(1.5f, 0.3f), InlineData(3, 0.7f)]
+    public void Character_sits_down_if_its_seat_is_tapped_again_on_the_way(float distance, float pause)
+    {
+        var bench = FindProp("SquareBench");
+        PlayerNavigator.SetPosition(bench.Position - new Vector3(0, 0, distance));
+        _play.StepFor(2.5f);
+        for (int taps = 0; taps < 2; taps++)
+        {
+            _play.Hand.Tap(Play.PointOf(bench.Object));
+            _play.StepFor(pause);
+        }
+        _play.StepUntil(() => PlayerNavigator.IsOnAnchor, seconds: 3);
+    }
+
     /// <summary>The character is walking up the step, hopping, or sitting.</summary>
     [Theory, InlineData(0), InlineData(0.4f), InlineData(0.9f), InlineData(1.8f)]
     public void Character_leaves_a_seat_at_any_time_and_returns_if_it_is_tapped_again(float seconds)
