@@ -380,6 +380,36 @@ public sealed class TouchTargetTests : IDisposable
         }
     }
 
+    /// <summary>The simple collider of the post also covers a part of the crate.</summary>
+    [Fact]
+    public void Crate_beside_a_post_can_be_picked_up_after_drumming_on_the_post()
+    {
+        Open("SaltmereBay");
+        var post = Objects.FindActive<TouchableProp>().First(static prop => prop.Name.StartsWith("StripedPost"));
+        var position = post.Transform.Position;
+        StandAt(position + new Vector3(2.2f, 0, -1.6f));
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Props/Crate")!);
+        crate.Transform.Position = position + new Vector3(0.25f, 0, 0.4f);
+        crate.SetActive(true);
+        _play.StepFor(0.5f);
+        var edge = Camera.Main!.WorldToScreen(position + new Vector3(0, 0.3f, 0)).XY();
+        while (IsOn(post.Object.Need<ModelCollider>(), edge)) edge.X++;
+        var margin = new Vector2(4, 0);
+        Assert.True(IsOn(crate.Need<Collider>(), edge + margin));
+        int touches = 0;
+        post.TouchBegan += _ => touches++;
+        for (int i = 0; i < 3; i++)
+        {
+            _play.Hand.Tap(edge - margin);
+            _play.StepFor(0.3f);
+        }
+        _play.Hand.Press(edge + margin);
+        Assert.Equal((3, true), (touches, crate.Need<DraggableProp>().IsHeld));
+
+        static bool IsOn(Collider shape, Vector2 point) =>
+            Physics.Raycast(shape, Camera.Main!.ScreenRay(point), out _);
+    }
+
     /// <summary>Trees are scenery. The prop that lets them answer has no model that could fade.</summary>
     [Fact]
     public void Trees_answer_taps_unless_they_have_faded()
