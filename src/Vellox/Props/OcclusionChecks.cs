@@ -49,7 +49,7 @@ internal static class OcclusionChecks
         var ray = camera.ScreenRay(touch.Position);
         if (prop.Get<ModelCollider>() is not { } model) return IsSceneryTouched(prop, camera, ray);
         float distance = MeasureDistance(prop, ray);
-        if (prop.IsBehindAnother(touch, ray, distance)) return false;
+        if (prop.FindAnother(touch, ray, distance) is not null) return false;
         return float.IsFinite(distance) || FindBeside(model, camera, ray) is not null;
     }
 
@@ -89,35 +89,38 @@ internal static class OcclusionChecks
         return null;
     }
 
-    /// <summary>Returns whether the centre of the finger is on another prop, in front of or beside this one.</summary>
-    public static bool IsBehindAnother(this Prop prop, TouchEvent touch)
+    /// <summary>Returns another prop or an NPC that is visible under the centre of the finger, or null.</summary>
+    /// <remarks>It is in front of this prop or beside it.</remarks>
+    public static Prop? FindAnother(this Prop prop, TouchEvent touch)
     {
-        if (Camera.Main is not { } camera) return false;
+        if (Camera.Main is not { } camera) return null;
         var ray = camera.ScreenRay(touch.Position);
-        return prop.IsBehindAnother(touch, ray, MeasureDistance(prop, ray));
+        return prop.FindAnother(touch, ray, MeasureDistance(prop, ray));
     }
 
-    /// <summary>Returns whether the centre of the finger is on another prop that is closer than a distance.</summary>
+    /// <summary>Returns another prop or an NPC that is closer than a distance, or null.</summary>
     /// <remarks>
     /// Ignores the player character. It is offered each touch first, and passes on those that are meant for the place
     /// to which it is walking.
     /// </remarks>
-    private static bool IsBehindAnother(this Prop prop, TouchEvent touch, Ray ray, float distance)
+    private static Prop? FindAnother(this Prop prop, TouchEvent touch, Ray ray, float distance)
     {
-        if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits))
-            return false;
-        return hits.Exists(hit => hit.ColliderTransform.Get<Prop>() is { } other
-            && other != prop
-            && other is not PlayerCharacterTouch
-            && MeasureDistance(other, ray) < distance
-            && !other.IsOccludedAt(touch));
+        if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return null;
+        foreach (var hit in hits)
+        {
+            if (hit.ColliderTransform.Get<Prop>() is not { } other || other == prop) continue;
+            if (other is PlayerCharacterTouch || MeasureDistance(other, ray) >= distance) continue;
+            if (!other.IsOccludedAt(touch)) return other;
+        }
+        return null;
     }
 
     /// <summary>Returns the distance to the visible model of a prop, or infinity if the ray misses it.</summary>
     private static float MeasureDistance(Prop prop, Ray ray)
     {
-        // The simple colliders of draggable props have about the same shape as their models.
-        var shape = prop is DraggableProp ? prop.Get<Collider>() : prop.Get<ModelCollider>();
+        // The simple colliders of draggable props have about the same shape as their models. The model of an NPC is on
+        // a parent of the object that receives its touches.
+        var shape = prop is DraggableProp ? prop.Get<Collider>() : prop.Object.InParents<ModelCollider>();
         return shape is not null && Physics.Raycast(shape, ray, out var hit) ? hit.Distance : float.PositiveInfinity;
     }
 

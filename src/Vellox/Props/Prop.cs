@@ -111,7 +111,8 @@ public class TouchableProp : Prop
     public override bool OnTouchBegan(TouchEvent touch)
     {
         var handler = TouchableComponent.TouchHandler;
-        bool isExpected = handler.Expects(touch) && !this.IsBehindAnother(touch);
+        // An NPC may stroll past while the player drums on the prop.
+        bool isExpected = handler.Expects(touch) && this.FindAnother(touch) is null or TownsfolkTouch;
         if (!isExpected && !IsTouched(touch)) return false;
         Camera.Main?.Get<KeepInSight>()?.KeepOpaque(Transform);
         bool isHit = this.IsHitBy(touch);

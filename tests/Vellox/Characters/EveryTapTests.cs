@@ -97,7 +97,7 @@ public sealed class EveryTapTests : IDisposable
 
     // Returns whether the touched object reacts to taps. A draggable prop makes a sound when it is picked up. A gift
     // also reacts to every tap, and may appear because this test taps so many props. An NPC that is far away passes the
-    // touch on to the object behind it.
+    // touch on to an object that is visible beside it, or to the ground.
     private static bool IsObjectReacting
     {
         get

@@ -3,6 +3,7 @@ using Kestry.Core;
 using Kestry.Rewards;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Trotlings;
@@ -100,6 +101,44 @@ public sealed class TownsfolkTests : IDisposable
         _play.Hand.Tap(Play.PointOf(_npc.Transform.FindBelow("Body")!.Object));
         _play.StepFor(4);                                   // the character comes back instead of walking on
         Assert.InRange(Vector3.Distance(navigator.SceneObject!.Transform.Position, _npc.Transform.Position), 0, 2.5f);
+    }
+
+    [Fact]
+    public void Tap_on_a_distant_NPC_leads_there_and_does_not_reach_the_stall_behind_it()
+    {
+        foreach (var other in AllNPCs().Except([_npc])) other.Object.SetActive(false);
+        var navigator = CharacterUtilities.ActiveNavigator!;
+        navigator.SetPosition(new(-2.9f, 0, -11.1f));
+        _npc.Transform.Position = new(-6, 0, -10.5f);
+        _play.StepFor(2);
+        int reactions = 0;
+        Objects.Find("FruitStall(Clone)")!.Need<Props.Prop>().TouchBegan += _ => reactions++;
+        _play.Hand.Tap(Play.PointOf(_npc.Transform.FindBelow("Body")!.Object));
+        Assert.Equal((0, true), (reactions, navigator.Agent!.HasPath));
+    }
+
+    /// <summary>The player character must not run after the NPC.</summary>
+    [Fact]
+    public void Player_can_drum_on_a_bush_while_an_NPC_strolls_past()
+    {
+        const int Taps = 8;
+        foreach (var other in AllNPCs().Except([_npc])) other.Object.SetActive(false);
+        var navigator = CharacterUtilities.ActiveNavigator!;
+        var bush = Objects.Find("BushHoney(Clone)")!;
+        var position = bush.Transform.Position;
+        navigator.SetPosition(position + new Vector3(-3.5f, 0, -2.5f));
+        _npc.Transform.Position = position + new Vector3(6, 0, 0);
+        _play.StepFor(2);
+        int reactions = 0;
+        bush.Need<Props.Prop>().TouchBegan += _ => reactions++;
+        var point = Play.PointOf(bush);
+        for (int i = 0; i < Taps; i++)
+        {
+            _npc.Transform.Position = position + new Vector3(2 - 0.5f * i, 0, -1.2f);
+            _play.Hand.Tap(point);
+            _play.StepFor(0.3f);
+        }
+        Assert.Equal((Taps, false), (reactions, navigator.Agent!.HasPath));
     }
 
     [Theory, InlineData("silenced"), InlineData("hidden")]
