@@ -28,7 +28,8 @@ return 0;
 static IEnumerable<string> FindModels(string path) =>
     Directory.Exists(path) ? Directory.GetFiles(path, "*.glb", SearchOption.AllDirectories) : [path];
 
-// Only the full mesh is drawn with loose wool. The length of the wool is the fraction of the type of surface.
+// The integer part of UV2.x is the type of surface. The fractional part is the length of the loose wool, which only the
+// full mesh has.
 static Vector2 WithoutWool(Vector2 uv2) => new(MathF.Round(uv2.X), uv2.Y);
 
 static string AddSimplifiedMeshes(Mesh mesh)

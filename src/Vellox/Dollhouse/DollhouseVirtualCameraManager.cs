@@ -21,7 +21,7 @@ public sealed class DollhouseVirtualCameraManager : Component
     private const float EdgeWidth = 0.25f, MaxFollowSpeed = 4;
     /// <summary>Seconds in which the view speeds up while an item is held near the edge.</summary>
     /// <remarks>
-    /// In the first second, the view hardly moves. The player may want to put the item on furniture there, which would
+    /// In the first second, the view hardly moves. Otherwise, furniture on which the player wants to put the item would
     /// slip away.
     /// </remarks>
     private const float SpeedUpTime = 3;

@@ -98,10 +98,10 @@ internal static class OcclusionChecks
         return prop.FindAnother(touch, ray, MeasureDistance(prop, ray));
     }
 
-    /// <summary>Returns another prop or an NPC that is closer than a distance, or null.</summary>
+    /// <summary>Returns another prop or an NPC that the ray hits within a distance, or null.</summary>
     /// <remarks>
-    /// Ignores the player character. It is offered each touch first, and passes on those that are meant for the place
-    /// to which it is walking.
+    /// Ignores the player character. The character is offered each touch first, and passes on those that are meant for
+    /// the place to which it is walking.
     /// </remarks>
     private static Prop? FindAnother(this Prop prop, TouchEvent touch, Ray ray, float distance)
     {

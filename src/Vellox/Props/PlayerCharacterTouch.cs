@@ -81,8 +81,8 @@ public sealed class PlayerCharacterTouch : Prop
     /// True if the touch is meant for the destination of the character, which walks on instead of stopping to laugh.
     /// </summary>
     /// <remarks>
-    /// Either this destination is also under the finger, behind the character, or the player taps the same spot again
-    /// and again, and the character has walked under the finger.
+    /// There are two cases: the destination is under the finger, but hidden by the character, or the player taps the
+    /// same spot again and again, and the character has walked under the finger.
     /// </remarks>
     private static bool IsWalkingTo(TouchEvent touch, ICharacterNavigator navigator)
     {

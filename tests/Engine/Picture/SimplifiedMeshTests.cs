@@ -39,7 +39,7 @@ public sealed class SimplifiedMeshTests
     }
 
     /// <summary>The type of surface and the dye slot, from the second texture coordinates.</summary>
-    /// <remarks>The fraction of the type is the length of loose wool, which simplified meshes don't have.</remarks>
+    /// <remarks>Rounding removes the length of the loose wool, which simplified meshes don't have.</remarks>
     private static Vector2 ColorOf(Vector2 uv2) => new(MathF.Round(uv2.X), uv2.Y);
 
     /// <summary>Returns the bounds and the total area of all triangles of one colour.</summary>

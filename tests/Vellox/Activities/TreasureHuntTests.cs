@@ -73,7 +73,7 @@ public sealed class TreasureHuntTests : IDisposable
 
     /// <summary>
     /// Takes the item back to its owner, and checks that it stays visible, although it is between the owner and the
-    /// camera. Its light must not cover the owner.
+    /// camera. The light of the item must not cover the owner.
     /// </summary>
     private void BringBack(TreasureHuntNpcSpotHandler questGiver)
     {

@@ -34,7 +34,7 @@ public sealed class LeadingTests : IDisposable
         _play.StepFor(2);
     }
 
-    /// <param name="toX">Where the finger rests, as fractions of the screen. There is no ground.</param>
+    /// <param name="toX">Where the finger rests, as fractions of the screen. There is no ground under it.</param>
     /// <param name="minDistance">How far the character has to get. It used to stop after half of this.</param>
     [Theory]
     [InlineData("Beach", -2.3f, 3.7f, 0.97f, 0.6f, 10), InlineData("Garden", 8.1f, 19, 0.03f, 0.76f, 10)]
@@ -66,7 +66,7 @@ public sealed class LeadingTests : IDisposable
         Assert.InRange(Position.X, -25, -15);
     }
 
-    /// <summary>Another child has only meant the shop, and lifts the finger when the character is there.</summary>
+    /// <summary>A child who has only meant the shop lifts the finger when the character is there.</summary>
     [Fact]
     public void Character_waits_in_front_of_a_house_at_the_edge_of_the_screen()
     {
@@ -110,7 +110,7 @@ public sealed class LeadingTests : IDisposable
     }
 
     /// <summary>At the end of the jetty, and in a lane at the edge of the town.</summary>
-    /// <param name="toX">Where the finger rests, as fractions of the screen. There is no ground.</param>
+    /// <param name="toX">Where the finger rests, as fractions of the screen. There is no ground under it.</param>
     [Theory, InlineData("Beach", -10.5f, 19.3f, 0.06f, 0.55f), InlineData("SaltmereBay", 0.7f, -20, 0.19f, 0.08f)]
     public void Character_that_cannot_get_nearer_to_the_finger_stands_still(
         string location, float x, float z, float toX, float toY)

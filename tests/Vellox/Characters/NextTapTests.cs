@@ -19,7 +19,7 @@ namespace Kestry.Vellox.Tests;
 [Trait("Process", "4")]
 public sealed class NextTapTests : IDisposable
 {
-    /// <param name="Standpoint">Where the character is when the target is tapped, or near it.</param>
+    /// <param name="Standpoint">Roughly where the character is when the target is tapped.</param>
     /// <param name="Point">Where to tap on the screen.</param>
     /// <param name="MaxSeconds">Until the target has to be reached.</param>
     private sealed record Target(
@@ -145,7 +145,7 @@ public sealed class NextTapTests : IDisposable
         Stage.SetCharacterPosition(Characters.GetCharacter(friend)!, position);
     }
 
-    /// <returns>True if this has already tapped the target.</returns>
+    /// <returns>True if the target has already been tapped to enter this state.</returns>
     private bool Enter(string state, Target target)
     {
         var start = target.Standpoint;
@@ -168,7 +168,7 @@ public sealed class NextTapTests : IDisposable
             case "led elsewhere":
                 _play.Hand.Drag(ground, ground - new Vector2(50, 0), frames: 50);
                 _play.Hand.Lift();
-                Wait(0.3f);                                 // a finger that lands again sooner has not been lifted
+                Wait(0.3f);                                 // otherwise, the next tap would continue this touch
                 Assert.True(DistanceTo(start) > 0.5f);
                 return false;
             case "sitting":

@@ -245,7 +245,7 @@ public sealed class FurnishingTests : IDisposable
         Assert.Equal(cameraX, Camera.Main.Transform.Position.X, 0.1f);
     }
 
-    /// <summary>The armchair used to slip away while the friend was on its way there.</summary>
+    /// <summary>The armchair used to slip away while the player was still dragging the friend there.</summary>
     /// <param name="rest">Seconds for which the finger rests over the chair.</param>
     [Theory, InlineData(0.7f, true), InlineData(5, false)]
     public void Camera_only_scrolls_past_furniture_if_the_finger_waits_there(float rest, bool sitsDown)

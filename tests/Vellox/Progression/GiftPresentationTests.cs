@@ -124,7 +124,7 @@ public sealed class GiftPresentationTests : IDisposable
     }
 
     /// <summary>
-    /// The character used to walk on behind the gift, for example into an exit, which then did not react.
+    /// While the gift covered the stage, the character used to walk, for example into an exit, which did not react.
     /// </summary>
     [Fact]
     public void Touches_do_not_reach_the_stage_while_the_shimmer_bar_is_shrinking()

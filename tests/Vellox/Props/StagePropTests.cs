@@ -331,7 +331,7 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange(Tansy.Position.Y, -0.1f, 0.1f);
     }
 
-    /// <summary>On its last steps, the character hides the bench. It used to stay on the ground.</summary>
+    /// <summary>On its last steps, the character hides the bench, so the second tap used to miss it.</summary>
     [Theory, InlineData(1.5f, 0.3f), InlineData(3, 0.7f)]
     public void Character_sits_down_if_its_seat_is_tapped_again_on_the_way(float distance, float pause)
     {

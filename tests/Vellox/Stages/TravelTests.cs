@@ -619,7 +619,7 @@ public sealed class TravelTests
         play.AwaitView("FlightShow");
     }
 
-    /// <summary>It used to walk on into the exit, and to stay there.</summary>
+    /// <summary>The character used to walk into the exit after the map had closed, and to stay there.</summary>
     [Fact]
     public void Character_that_is_getting_up_stays_at_its_seat_when_the_map_opens()
     {

@@ -106,7 +106,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     {
         if (!IsControllable && !overrideControlLock) return false;
         WalkTo(position, makesRoom: true);
-        // Otherwise, the game moves the character, for example from a seat on to its goal.
+        // If the lock is overridden, the game moves the character, and keeps the goal that the player has chosen.
         if (!overrideControlLock) SetGoal(position);
         return true;
     }
@@ -159,8 +159,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
 
     /// <summary>Stops the character when the player lifts the finger that leads it.</summary>
     /// <remarks>
-    /// It counts as having arrived. A character that is still getting up from a seat has not followed the finger yet,
-    /// so it walks to where the finger was.
+    /// The character counts as having arrived. But if it is still getting up from a seat, it has not followed the
+    /// finger yet. Then it walks to where the finger was.
     /// </remarks>
     public void StopLeading()
     {

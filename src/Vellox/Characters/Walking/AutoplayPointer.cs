@@ -17,9 +17,8 @@ public sealed class AutoplayPointer
     private const float NearDistance = 0.8f;
     /// <summary>Distance in metres at which a position counts as reached.</summary>
     private const float ArrivalDistance = 0.6f;
-    /// <summary>
-    /// If a touch moves the character by less than this distance in metres, somebody stands at the touched position.
-    /// </summary>
+    /// <summary>A touch that moves the character by less than this distance in metres is useless.</summary>
+    /// <remarks>This happens if another character stands at the touched position.</remarks>
     private const float MinStep = 0.2f;
     private const int DirectionCount = 8;
     private const float DetourDistance = 4;

@@ -1,11 +1,11 @@
 namespace Kestry.Characters;
 
-// The view follows the character, so a still finger is soon above something else. What counts is where it has stopped.
-// This file remembers which place the finger means there.
+// The view follows the character, so a resting finger is soon above something else. This file remembers the place that
+// was under the finger when it stopped.
 public sealed partial class CameraTouchHandler
 {
     private const float EdgeWidth = 0.05f;                  // of the screen, as a fraction of its width
-    private const float WaitTime = 1;                       // seconds, in front of a house at the edge of the screen
+    private const float WaitTime = 1;                       // seconds that the character waits in front of a house
 
     // The exit on which the finger has stopped, or the ground in front of the house, tree or prop on which it has
     // landed. Null if the finger only means a direction.
@@ -16,10 +16,9 @@ public sealed partial class CameraTouchHandler
 
     private bool IsOnExit => _place is { } place && ExitGate.FindAt(place) is not null;
 
-    /// <summary>True if the finger is so far from where it has stopped that it may mean something else.</summary>
+    /// <summary>True if the finger has moved so far from the place that the player may mean another one.</summary>
     /// <remarks>
-    /// It still means the same place if it follows this place while the view moves, or if the player taps again without
-    /// aiming well.
+    /// False if the finger only follows the place while the view moves, or if the player taps again and aims badly.
     /// </remarks>
     private bool HasMovedOn
     {
@@ -32,9 +31,9 @@ public sealed partial class CameraTouchHandler
         }
     }
 
-    /// <summary>Remembers which place the finger means if it stays where it is.</summary>
+    /// <summary>Remembers the place that is now under the finger.</summary>
     /// <param name="hasLanded">
-    /// False if the finger has come over the ground. Then, it may only be passing over a gate or a house.
+    /// False if the finger has slid here over the ground. Then, it may only be passing over a gate or a house.
     /// </param>
     private void FindPlace(bool hasLanded)
     {

@@ -20,7 +20,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     /// <remarks>The search for this ground starts at the touched object and continues towards the camera.</remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
     private const float MaxParapetDistance = 1.2f;          // from the parapet of a bridge to the middle of its path
-    private const float MaxTargetError = 0.01f;             // the target ignores tiny movements
+    private const float MaxTargetError = 0.01f;             // below this, the target is still at the goal
     private const float SkyDistance = 40;                   // from the camera to the goal of a touch on the sky
 
     [Authored] private Camera? _camera = null;
@@ -184,7 +184,8 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     /// Returns whether another finger has sent the character to an object, such as a seat, while this one rests.
     /// </summary>
     /// <remarks>
-    /// Objects send the character without moving the target. A thumb that holds the tablet doesn't count.
+    /// Objects send the character without moving the target. False if the other finger is a thumb that holds the
+    /// tablet.
     /// </remarks>
     private bool IsSentToObject(ICharacterNavigator navigator) =>
         _hasSetDestination
@@ -196,8 +197,8 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
 
     /// <summary>Sends the character to where the touch leads.</summary>
     /// <remarks>
-    /// A tap leads to where it began. A character that a still finger has sent on a detour first completes this detour.
-    /// Otherwise, it could turn back again and again.
+    /// A tap leads to where it began. If a resting finger has sent the character on a detour, the character completes
+    /// the detour first. Otherwise, it could turn back again and again.
     /// </remarks>
     private void UpdateDestination(ICharacterNavigator navigator, bool isHeld)
     {

@@ -69,8 +69,8 @@ public sealed class ExitGate : Component
         return null;
     }
 
-    /// <summary>Returns where a finger leads the character that has stopped on the ground of an exit.</summary>
-    /// <remarks>Null if it leads past the exit, for example along the front of the palace.</remarks>
+    /// <summary>Returns the exit to which the player has led the character with a finger.</summary>
+    /// <remarks>Null if the finger points past the exit, for example along the front of the palace.</remarks>
     /// <param name="finger">The ground below the finger.</param>
     public static Vector3? FindAhead(Vector3 finger, Vector3 character)
     {

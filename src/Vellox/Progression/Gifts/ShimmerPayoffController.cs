@@ -51,7 +51,7 @@ public sealed class ShimmerPayoffController : Component
     {
         KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
         CharacterUtilities.StopActiveCharacterAndTouch();
-        // From now on, this receives all touches, so that none can send the character on behind the gift.
+        // From now on, this object receives all touches, so that none can make the character walk behind the gift.
         _payoffInteraction!.Object.SetActive(true);
         if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter)
             meter.PlayShrinkTween(BarShrinkDuration, DisplayPayoff);

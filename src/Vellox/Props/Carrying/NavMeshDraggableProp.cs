@@ -189,7 +189,7 @@ public class NavMeshDraggableProp : DraggableProp
             return FindSurface(camera.ScreenRay(point));
         }
 
-        // False if the player pulls the prop down from a crate or in front of a wall. This happens at once.
+        // False if the player pulls the prop down from a crate or in front of a wall. The prop then follows at once.
         bool IsJump(Vector3 point)
         {
             var last = _lastMovedRayHit.Point;

@@ -31,7 +31,7 @@ public abstract partial class StageModeProp
 
     /// <summary>Everything on which props could stand when this one was picked up.</summary>
     private IStackingSurface[] _surfaces = [];
-    /// <summary>The top over which the prop is held, or from which the player has pulled it.</summary>
+    /// <summary>The collider over which the prop is held, or from whose top the player has pulled it.</summary>
     private Collider? _lastTop;
 
     /// <summary>True for a prop that can stand on others.</summary>

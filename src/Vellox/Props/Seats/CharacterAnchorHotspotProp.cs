@@ -349,7 +349,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     }
 
     /// <summary>
-    /// If something stops the character while it is getting up, such as the map, it stays in front of the seat.
+    /// If something, such as the map, stops the character while it is getting up, the character stays at the seat.
     /// </summary>
     private void OnCharacterStopped(ICharacterNavigator navigator) => FindSlot(navigator)?.Destination = null;
 
