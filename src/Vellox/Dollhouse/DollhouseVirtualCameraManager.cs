@@ -32,7 +32,8 @@ public sealed class DollhouseVirtualCameraManager : Component
 
     private CameraMode _activeCameraMode = CameraMode.FingerDrag;
     private Transform? _followed;
-    private float _velocity, _secondsAtEdge;
+    private float _velocity;
+    private float _secondsAtEdge;                           // negative at the left edge
 
     public void SetVirtualCameraMode(CameraMode mode)
     {
@@ -79,9 +80,10 @@ public sealed class DollhouseVirtualCameraManager : Component
         if (viewportX < EdgeWidth) speedFactor = viewportX / EdgeWidth - 1;
         else if (viewportX > 1 - EdgeWidth) speedFactor = (viewportX - 1) / EdgeWidth + 1;
         // If the finger sways, the item leaves the edge for a moment. Then the view continues at almost the same speed.
-        float passed = speedFactor == 0 ? -Clock.Delta : Clock.Delta;
-        _secondsAtEdge = Math.Clamp(_secondsAtEdge + passed, 0, SpeedUpTime);
-        speedFactor *= MathF.Pow(_secondsAtEdge / SpeedUpTime, 3);
+        // But at the opposite edge, it starts slowly again.
+        if (speedFactor * _secondsAtEdge < 0) _secondsAtEdge = 0;
+        _secondsAtEdge = Maths.MoveTowards(_secondsAtEdge, Math.Sign(speedFactor) * SpeedUpTime, Clock.Delta);
+        speedFactor = Math.Abs(speedFactor) * MathF.Pow(_secondsAtEdge / SpeedUpTime, 3);
         var position = _objectCamera!.Transform.Position;
         float targetX = _touchHandler.Clamp(position.X + speedFactor * MaxFollowSpeed * (SmoothTime + Clock.Delta));
         position.X = Maths.SmoothDamp(

@@ -261,6 +261,24 @@ public sealed class FurnishingTests : IDisposable
         Assert.Equal(sitsDown, IsSeated(friend));
     }
 
+    /// <summary>The view must also start slowly at the other edge, or the armchair there would slip away.</summary>
+    [Fact]
+    public void Friend_can_be_put_on_furniture_at_the_opposite_edge()
+    {
+        PlaceProp("Furniture_Armchair_01", new(-1, 0, 3));
+        var friend = PlaceProp("Character_Tansy", new(0, 0, 2));
+        Drag(friend, new(3, 0.5f, 3), lift: false);
+        _play.StepFor(5);
+        Assert.Equal(2, Camera.Main!.Transform.Position.X, 0.25f);
+        var (from, to) = (OnScreen(friend.Transform.Position), OnScreen(new(-1, 0.5f, 3)));
+        for (int i = 1; i <= 30; i++) _play.Hand.Move(Vector2.Lerp(from, to, i / 30f));
+        _play.StepFor(0.7f);
+        Assert.Equal(2, Camera.Main.Transform.Position.X, 0.25f);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.True(IsSeated(friend));
+    }
+
     [Fact]
     public void Locked_camera_does_not_pan_until_it_is_unlocked()
     {
