@@ -12,7 +12,7 @@ public sealed partial class CameraTouchHandler
     private Vector3? _place;
     private Vector2 _stopPosition;                          // of the finger, on the screen
     private Vector3 _stopPoint;                             // what was below the finger, in the world
-    private double _waitStart;                              // when the character has begun to wait at the place
+    private double _waitStart;                              // when the character has stopped in front of a house
 
     private bool IsOnExit => _place is { } place && ExitGate.FindAt(place) is not null;
 

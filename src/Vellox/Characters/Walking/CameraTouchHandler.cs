@@ -20,7 +20,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     /// <remarks>The search for this ground starts at the touched object and continues towards the camera.</remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
     private const float MaxParapetDistance = 1.2f;          // from the parapet of a bridge to the middle of its path
-    private const float MaxTargetError = 0.01f;             // below this, the target is still at the goal
+    private const float MaxTargetError = 0.01f;             // if the goal is farther away, an object has set it
     private const float SkyDistance = 40;                   // from the camera to the goal of a touch on the sky
 
     [Authored] private Camera? _camera = null;

@@ -69,7 +69,7 @@ public sealed class ExitGate : Component
         return null;
     }
 
-    /// <summary>Returns the exit to which the player has led the character with a finger.</summary>
+    /// <summary>Returns the exit into which a finger on the ground leads the character.</summary>
     /// <remarks>Null if the finger points past the exit, for example along the front of the palace.</remarks>
     /// <param name="finger">The ground below the finger.</param>
     public static Vector3? FindAhead(Vector3 finger, Vector3 character)
