@@ -9,6 +9,8 @@ namespace Desktop.Tests;
 /// </summary>
 /// <remarks>
 /// The app is created in a temporary folder, which refers to the build settings and the framework of the repository.
+/// Everything is built in the temporary folder, because "tests/Playthrough" can build the framework in the repository
+/// at the same time.
 /// </remarks>
 public sealed partial class GuideTests : IDisposable
 {
@@ -63,7 +65,8 @@ public sealed partial class GuideTests : IDisposable
                 }
                 """);
 
-        using var tests = Process.Start(new ProcessStartInfo("dotnet", ["test", InCopy("tests/Cellar"), "-c", "Release", "-nodeReuse:false"])
+        string[] command = ["test", InCopy("tests/Cellar"), "-c", "Release", "-nodeReuse:false", "--artifacts-path", InCopy("build")];
+        using var tests = Process.Start(new ProcessStartInfo("dotnet", command)
         {
             RedirectStandardOutput = true, Environment = { ["DOTNET_CLI_UI_LANGUAGE"] = "en" }
         })!;
