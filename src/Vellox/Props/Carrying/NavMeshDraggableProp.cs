@@ -12,7 +12,7 @@ public class NavMeshDraggableProp : DraggableProp
     public const string WalkableAreaName = "Walkable", CharacterOnlyAreaName = "CharacterOnly";
     private const float MinGroundNormalY = 0.5f;
     /// <summary>How far a resting finger trembles, as a fraction of the screen's height.</summary>
-    private const float MaxTrembling = 0.02f;
+    private const float MaxTremble = 0.02f;
 
     private protected static readonly LayerMask s_terrainMask = Layers.Mask("Terrain");
     private static readonly Hit[] s_hits = new Hit[64];
@@ -198,7 +198,7 @@ public class NavMeshDraggableProp : DraggableProp
         }
 
         static bool IsClose(Vector2 from, Vector2 to) =>
-            Vector2.Distance(from, to) < MaxTrembling * Display.Main.RenderingSize.Y;
+            Vector2.Distance(from, to) < MaxTremble * Display.Main.RenderingSize.Y;
     }
 
     /// <summary>
