@@ -16,6 +16,10 @@ public sealed class MeasureAttribute : Attribute;
 /// code is 1.
 /// </para>
 /// <para>
+/// With <c>--compare=FILE</c>, which contains the output of an earlier run, lines whose value has changed also show the
+/// earlier one.
+/// </para>
+/// <para>
 /// With <c>--once</c>, each benchmark runs only once and measures nothing. It also fails if the game logs an error. The
 /// tests use this.
 /// </para>
@@ -26,6 +30,10 @@ public sealed class MeasureAttribute : Attribute;
 /// </summary>
 public static class Measurements
 {
+    private const string Compare = "--compare=";
+
+    private static string[] s_earlierLines = [];
+
     /// <summary>True if each benchmark runs only once, to see whether it works.</summary>
     public static bool IsOnce { get; private set; }
 
@@ -33,8 +41,10 @@ public static class Measurements
     /// <remarks>Returns the number of failures.</remarks>
     public static int Run(string[] arguments)
     {
-        string[] names = [.. arguments.Where(static argument => argument != "--once")];
-        IsOnce = names.Length < arguments.Length;
+        IsOnce = arguments.Contains("--once");
+        var compare = Array.Find(arguments, static argument => argument.StartsWith(Compare, StringComparison.Ordinal));
+        if (compare is not null) s_earlierLines = File.ReadAllLines(compare[Compare.Length..]);
+        string[] names = [.. arguments.Where(argument => argument != "--once" && argument != compare)];
         var methods = typeof(Measurements).Assembly.GetTypes()
             .SelectMany(static type => type.GetMethods(BindingFlags.Static | BindingFlags.Public))
             .Where(static method => method.IsDefined(typeof(MeasureAttribute)))
@@ -103,7 +113,13 @@ public static class Measurements
     {
         if (!double.IsFinite(value)) throw new InvalidOperationException($"The value of \"{name}\" is not a finite number.");
         if (IsOnce) return;
-        Console.Out.WriteLine("{0,-64} {1,12:0.###} {2,-8} {3}", name, value, unit, double.IsNaN(bound) ? "" : $"< {bound:0.###}");
+        var start = $"{name,-64} ";
+        var result = $"{value,12:0.###} {unit,-8}";
+        var limit = double.IsNaN(bound) ? "" : $"< {bound:0.###}";
+        var earlier = Array.Find(s_earlierLines, line => line.StartsWith(start, StringComparison.Ordinal));
+        bool hasChanged = earlier?.StartsWith(start + result, StringComparison.Ordinal) == false;
+        var change = hasChanged ? $" was {earlier!.Substring(start.Length, result.Length).Trim()}" : "";
+        Console.Out.WriteLine($"{start}{result} {limit}{change}");
     }
 
     /// <summary>Returns how often a benchmark repeats something.</summary>
