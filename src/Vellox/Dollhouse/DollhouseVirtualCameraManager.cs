@@ -19,12 +19,12 @@ public sealed class DollhouseVirtualCameraManager : Component
     /// Without these limits, the room would slip away under the finger.
     /// </remarks>
     private const float EdgeWidth = 0.25f, MaxFollowSpeed = 4;
-    /// <summary>Seconds in which the view speeds up while an item is held near the edge.</summary>
+    /// <summary>Seconds for which an item must stay near the edge before the view scrolls.</summary>
     /// <remarks>
-    /// In the first second, the view hardly moves. Otherwise, furniture on which the player wants to put the item would
-    /// slip away.
+    /// The nearer the item is to the edge, the shorter the wait. Farther inside, the player may want to put the item on
+    /// furniture, which would slip away.
     /// </remarks>
-    private const float SpeedUpTime = 3;
+    private const float MinWaitTime = 1, MaxWaitTime = 4;
 
     [Authored] private VirtualCamera? _objectCamera = null, _fingerDragCamera = null;
     /// <summary>Provides the limits for the position of the cameras.</summary>
@@ -33,7 +33,7 @@ public sealed class DollhouseVirtualCameraManager : Component
     private CameraMode _activeCameraMode = CameraMode.FingerDrag;
     private Transform? _followed;
     private float _velocity;
-    private float _secondsAtEdge;                           // negative at the left edge
+    private float _secondsNearEdge;
 
     public void SetVirtualCameraMode(CameraMode mode)
     {
@@ -66,7 +66,7 @@ public sealed class DollhouseVirtualCameraManager : Component
     /// <summary>If the target is null, the camera stays where it is.</summary>
     public void SetObjectCameraFollowTarget(Transform? target)
     {
-        if (!ReferenceEquals(_followed, target)) _secondsAtEdge = 0;
+        if (!ReferenceEquals(_followed, target)) _secondsNearEdge = 0;
         _followed = target;
     }
 
@@ -76,16 +76,14 @@ public sealed class DollhouseVirtualCameraManager : Component
         // The finger may have been lifted to put the prop down here. Scrolling would carry the prop on.
         if (followed.Object.Get<EditModeProp>()?.TouchId is { } touch && Input.IsLifted(touch)) return;
         float viewportX = Math.Clamp(_touchHandler!.Camera.WorldToViewport(followed.Position).X, 0, 1);
-        float speedFactor = 0;
-        if (viewportX < EdgeWidth) speedFactor = viewportX / EdgeWidth - 1;
-        else if (viewportX > 1 - EdgeWidth) speedFactor = (viewportX - 1) / EdgeWidth + 1;
-        // If the finger sways, the item leaves the edge for a moment. Then the view continues at almost the same speed.
-        // But at the opposite edge, it starts slowly again.
-        if (speedFactor * _secondsAtEdge < 0) _secondsAtEdge = 0;
-        _secondsAtEdge = Maths.MoveTowards(_secondsAtEdge, Math.Sign(speedFactor) * SpeedUpTime, Clock.Delta);
-        speedFactor = Math.Abs(speedFactor) * MathF.Pow(_secondsAtEdge / SpeedUpTime, 3);
+        float nearness = 0;                                 // -1 at the left edge, 1 at the right edge
+        if (viewportX < EdgeWidth) nearness = viewportX / EdgeWidth - 1;
+        else if (viewportX > 1 - EdgeWidth) nearness = (viewportX - 1) / EdgeWidth + 1;
+        _secondsNearEdge = nearness == 0 ? 0 : _secondsNearEdge + Clock.Delta;
+        float waitTime = Maths.Lerp(MaxWaitTime, MinWaitTime, Math.Abs(nearness));
+        float speed = _secondsNearEdge < waitTime ? 0 : nearness * MaxFollowSpeed;
         var position = _objectCamera!.Transform.Position;
-        float targetX = _touchHandler.Clamp(position.X + speedFactor * MaxFollowSpeed * (SmoothTime + Clock.Delta));
+        float targetX = _touchHandler.Clamp(position.X + speed * (SmoothTime + Clock.Delta));
         position.X = Maths.SmoothDamp(
             position.X, targetX, ref _velocity, SmoothTime, float.PositiveInfinity, Clock.Delta);
         _objectCamera.Transform.Position = position;

@@ -222,8 +222,8 @@ public sealed class FurnishingTests : IDisposable
 
         var stool = PlaceProp("Furniture_Stool_01", new(-2, 0, 2));
         var grip = Middle(stool);
-        _play.Hand.Drag(grip, screen * new Vector2(0.97f, 0.4f), frames: 10);
-        _play.StepFor(4);
+        _play.Hand.Drag(grip, screen * new Vector2(0.98f, 0.4f), frames: 10);
+        _play.StepFor(2.25f);                                // used to take a second longer
         Assert.InRange(GetCameraX(), 1.75f, 2.5f);
         Assert.InRange(OnScreen(stool.Transform.Position).X / screen.X, 0.9f, 1);
         _play.Hand.Lift();
@@ -235,7 +235,7 @@ public sealed class FurnishingTests : IDisposable
     {
         var stool = PlaceProp("Furniture_Stool_01", new(-2, 0, 2));
         _play.Hand.Drag(Middle(stool), Display.Main.RenderingSize * new Vector2(0.95f, 0.4f), frames: 10);
-        _play.StepFor(2.5f);
+        _play.StepUntil(static () => Camera.Main!.Transform.Position.X > 1);
         float cameraX = Camera.Main!.Transform.Position.X;
         _play.Step();
         Assert.True(Camera.Main.Transform.Position.X > cameraX + 0.02f, "the room does not scroll");
@@ -261,7 +261,7 @@ public sealed class FurnishingTests : IDisposable
         Assert.Equal(sitsDown, IsSeated(friend));
     }
 
-    /// <summary>The view must also start slowly at the other edge, or the armchair there would slip away.</summary>
+    /// <summary>The view must also wait at the other edge, or the armchair there would slip away.</summary>
     [Fact]
     public void Friend_can_be_put_on_furniture_at_the_opposite_edge()
     {
@@ -277,6 +277,36 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
         _play.StepFor(0.5f);
         Assert.True(IsSeated(friend));
+    }
+
+    /// <summary>The view is scrolling when the finger returns. It must stop, or the armchair would slip away.</summary>
+    [Fact]
+    public void Friend_can_be_put_on_furniture_after_it_was_dragged_past_it()
+    {
+        PlaceProp("Furniture_Armchair_01", new(3, 0, 3));
+        var friend = PlaceProp("Character_Tansy", new(0, 0, 2));
+        var grip = Middle(friend) - OnScreen(friend.Transform.Position);
+        var edge = new Vector2(0.98f * Display.Main.RenderingSize.X, OnScreen(new(3, 0.5f, 3)).Y + grip.Y);
+        _play.Hand.Drag(Middle(friend), edge, frames: 25);
+        _play.StepUntil(static () => Camera.Main!.Transform.Position.X > 0.2f);
+        var chair = OnScreen(new(3, 0.5f, 3)) + grip;
+        for (int i = 1; i <= 30; i++) _play.Hand.Move(Vector2.Lerp(edge, chair, i / 30f));
+        _play.StepFor(0.5f);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.True(IsSeated(friend));
+    }
+
+    [Fact]
+    public void Prop_can_be_put_down_at_the_very_edge_of_the_screen()
+    {
+        var stool = PlaceProp("Furniture_Stool_01", new(0, 0, 2));
+        Drag(stool, new(4, 0, 2), lift: false);
+        Assert.InRange(OnScreen(stool.Transform.Position).X / Display.Main.RenderingSize.X, 0.96f, 0.99f);
+        _play.StepFor(0.8f);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        AssertAt(new(4, 0, 2), stool);
     }
 
     [Fact]
