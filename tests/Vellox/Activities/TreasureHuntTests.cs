@@ -324,10 +324,62 @@ public sealed class TreasureHuntTests : IDisposable
 
         SceneObject? Touched()
         {
-            GoTo(item.Transform.Position + new Vector3(-2, 0, 0));
-            _play.StepFor(2);                               // the camera follows
+            GoBeside(item);
             return TouchManager.Instance.FindFirst(Play.PointOf(item.Object));
         }
+    }
+
+    /// <summary>Children who tap a few times want to help. Others drum on the item for fun.</summary>
+    [Theory]
+    [InlineData(1, 0.1f, true), InlineData(1, 0.6f, true), InlineData(5, 0.1f, true), InlineData(15, 0.1f, false)]
+    public void Taps_on_a_lost_item_lead_to_its_owner_unless_the_player_drums(int taps, float seconds, bool leads)
+    {
+        var questGiver = QuestGivers[0];
+        var start = GoBeside(questGiver.AssociatedItem!);
+        for (int i = 0; i < taps; i++)
+        {
+            _play.Hand.Press(Play.PointOf(questGiver.AssociatedItem!.Object));
+            _play.StepFor(seconds);
+            _play.Hand.Lift();
+            _play.StepFor(0.2f);
+        }
+        if (leads) _play.StepUntil(() => questGiver.AssociatedItem!.Goal is not null, seconds: 25);
+        else AssertStays(start);
+    }
+
+    [Fact]
+    public void Taps_on_a_lost_item_do_not_interrupt_what_the_player_does_next()
+    {
+        var (item, other) = (QuestGivers[0].AssociatedItem!, QuestGivers[1].AssociatedItem!);
+        var start = GoBeside(item);
+        _play.Hand.Tap(Play.PointOf(item.Object));
+        _play.Hand.Tap(Play.PointOf(Character!.SceneObject!));
+        AssertStays(start);
+
+        GoTo(QuestGivers[0]);
+        _play.StepUntil(() =>
+        {
+            if (item.Get<LostItemTouch>() is { Enabled: true } touchable) touchable.OnTouchBegan(default);
+            return !CharacterUtilities.IsControlsLocked;
+        });
+        AssertStays(Character!.SceneObject!.Transform.Position);
+        start = GoBeside(other);
+        _play.Hand.Tap(Play.PointOf(other.Object));
+        AssertStays(start);                                 // its owner has to wait until the first hunt is over
+    }
+
+    /// <summary>Returns the new position of the character.</summary>
+    private Vector3 GoBeside(TreasureItemController item)
+    {
+        GoTo(item.Transform.Position + new Vector3(-2, 0, 0));
+        _play.StepFor(2);                                   // the camera follows
+        return Character!.SceneObject!.Transform.Position;
+    }
+
+    private void AssertStays(Vector3 position)
+    {
+        _play.StepFor(3);
+        Assert.InRange(Vector3.Distance(Character!.SceneObject!.Transform.Position, position), 0, 0.5f);
     }
 
     [Fact]

@@ -375,6 +375,8 @@ public sealed class ShimmerTests : IDisposable
     {
         _play.Travel("Garden");
         _play.StepFor(1);
+        // A lost item would send the character to its owner, whose request hides all shimmer.
+        CoreServices.Get<ITreasureHuntService>()!.SetActivityVisibility(false);
         int count = FindShimmers().Count;
         TouchAll();
         int more = FindShimmers().Count - count;
