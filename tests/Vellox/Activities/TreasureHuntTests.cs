@@ -170,9 +170,46 @@ public sealed class TreasureHuntTests : IDisposable
         {
             var item = Ask(questGiver).Name;
             Activities.CancelMission();
+            CoreServices.Get<ITreasureHuntService>()!.SaveReturn();    // otherwise, the last item would be lost again
             _play.Step(3);
             return item;
         })];
+    }
+
+    /// <summary>
+    /// A child who was called away can go on at the next visit. One who doesn't like to search for the item is only
+    /// asked once more.
+    /// </summary>
+    [Theory, InlineData(false), InlineData(true)]
+    public void Item_is_lost_once_more_unless_it_was_brought_back(bool isBroughtBack)
+    {
+        var item = Ask(QuestGivers[0]);
+        var name = item.Name;
+        if (isBroughtBack)
+        {
+            FetchItem(item);
+            BringBack(QuestGivers[0]);
+            WaitForGift();
+            _play.StepFor(5);                               // the contents of the gift fly to the map button
+        }
+        LeaveAndReturn();
+        Assert.Equal(!isBroughtBack, FindOwner() is not null);
+        if (FindOwner() is not { } owner) return;
+        Ask(owner);
+        LeaveAndReturn();
+        Assert.Null(FindOwner());
+
+        void LeaveAndReturn()
+        {
+            _play.Travel("Beach");
+            AwaitHunts();
+            Ask(QuestGivers[0]);                            // another location doesn't matter
+            _play.Travel("SaltmereBay");
+            AwaitHunts();
+        }
+
+        TreasureHuntNpcSpotHandler? FindOwner() =>
+            Array.Find(QuestGivers, questGiver => questGiver.AssociatedItem!.Name == name);
     }
 
     /// <summary>

@@ -203,7 +203,11 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         if (Spot is null) Item.SetEnable(false);
     }
 
-    public override void PlayPayoff() => _payoff.Activate();
+    public override void PlayPayoff()
+    {
+        _treasureHuntService.SaveReturn();
+        _payoff.Activate();
+    }
 
     public override void EnterWaiting()
     {

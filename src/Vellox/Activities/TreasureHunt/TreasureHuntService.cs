@@ -36,12 +36,18 @@ public interface ITreasureHuntService : IActivityService
     /// its previous hunt. Returns null if there is none. The order is random, but every item is used once before any
     /// item is used again, and items that the player was recently asked for come last.
     /// </summary>
+    /// <remarks>
+    /// If the player has left this stage without bringing back an item, that item comes first at the next visit. If the
+    /// player is asked for it twice in vain, other items come first again.
+    /// </remarks>
     TreasureHuntDataLoader? GetAvailableItem();
     /// <summary>
     /// Saves that an NPC has asked the player for an item, so that other NPCs in this and other stages ask for other
     /// items first.
     /// </summary>
     void SaveRequest(TreasureHuntDataLoader item);
+    /// <summary>Saves that the player has brought back the item of the last request.</summary>
+    void SaveReturn();
     /// <summary>
     /// Shows or hides the NPCs and lost items of all treasure hunts, including those that are still loading.
     /// </summary>
@@ -63,6 +69,9 @@ public sealed class TreasureHuntService : ITreasureHuntService
     // on the screen. After MaxAttempts, any position is used, because all of them may be occupied.
     private const int MaxAttemptsOffScreen = 10, MaxAttempts = 50;
 
+    /// <summary>Save key of the ID of the item that the player was asked for last in this stage.</summary>
+    /// <remarks>Empty if the player has brought it back, or was asked for it twice in a row.</remarks>
+    private readonly string _unfinishedItemKey;
     private readonly TreasureHuntConfiguration _configuration;
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
     private readonly Handle<TreasureHuntData>? _treasureHuntDataHandle;
@@ -79,13 +88,15 @@ public sealed class TreasureHuntService : ITreasureHuntService
     {
         ArgumentNullException.ThrowIfNull(configuration);
         if (string.IsNullOrEmpty(location)) throw new ArgumentNullException(nameof(location));
+        var name = LocationInfo.GetCanonicalName(location);
+        _unfinishedItemKey = $"TreasureHunt.UnfinishedItem.{name}";
         AssetHelper = new();
         AssetHelper.AssetsLoaded += LoadTrotlings;
         AssetHelper.AssetsLoaded += CheckAssetsLoaded;
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
-        var dataPath = DataFolder + LocationInfo.GetCanonicalName(location);
+        var dataPath = DataFolder + name;
         if (!Content.Has(dataPath)) return;
         _treasureHuntDataHandle = Content.Load<TreasureHuntData>(dataPath);
         _treasureHuntDataHandle.Completed += OnTreasureDataLoaded;
@@ -228,8 +239,10 @@ public sealed class TreasureHuntService : ITreasureHuntService
     public TreasureHuntDataLoader? GetAvailableItem()
     {
         var requested = LoadRequestedItems();
+        var unfinished = LoadUnfinishedItem();
         var unused = _items.Where(item => !_hunts.Exists(hunt => hunt.LostItem == item));
-        if (unused.MinBy(item => requested.IndexOf(item.ItemID)) is not { } next) return null;
+        var next = unused.MinBy(item => (item.ItemID != unfinished, requested.IndexOf(item.ItemID)));
+        if (next is null) return null;
         _items.Remove(next);
         _items.Add(next);
         return next;
@@ -240,7 +253,12 @@ public sealed class TreasureHuntService : ITreasureHuntService
         ArgumentNullException.ThrowIfNull(item);
         var requested = LoadRequestedItems().Where(id => id != item.ItemID).Append(item.ItemID);
         SaveManager.Instance.Save(RequestedItemsKey, string.Join(',', requested));
+        SaveManager.Instance.Save(_unfinishedItemKey, item.ItemID == LoadUnfinishedItem() ? "" : item.ItemID);
     }
+
+    public void SaveReturn() => SaveManager.Instance.Save(_unfinishedItemKey, "");
+
+    private string? LoadUnfinishedItem() => SaveManager.Instance.Load(_unfinishedItemKey, "");
 
     private static List<string> LoadRequestedItems() =>
         [.. SaveManager.Instance.Load(RequestedItemsKey, "")?.Split(',', StringSplitOptions.RemoveEmptyEntries) ?? []];
