@@ -84,6 +84,23 @@ public sealed class ArrivalTests
         play.StepUntil(HasStarted, seconds: 2.5f);
     }
 
+    /// <summary>The only ground in front of the spectators is close to the star.</summary>
+    [Fact]
+    public void Tap_on_a_spectator_does_not_start_the_flight_show()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        CharacterUtilities.ActiveNavigator!.SetPosition(new(-10.6f, 0, -18.2f));
+        play.StepFor(1.5f);
+        var spectator = Objects.Find("WatchesRight")!.Transform.Child(0).Position;
+        play.Hand.Tap(Camera.Main!.WorldToScreen(spectator + new Vector3(0, 0.5f, 0)).XY());
+        for (int frame = 0; frame < 300; frame++)
+        {
+            play.Step();
+            Assert.False(HasStarted());
+        }
+    }
+
     /// <summary>
     /// A quick child taps the stairs again and again, and the character walks under the finger. It used to stop there.
     /// </summary>

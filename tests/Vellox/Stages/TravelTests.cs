@@ -251,9 +251,10 @@ public sealed class TravelTests
 
     /// <summary>
     /// The ground in an exit reaches further back than that beside it, so it is often the nearest to a touched flower
-    /// or lawn behind a fence.
+    /// or lawn behind a fence. Near a wall or a grandstand, the character keeps away from it, towards the exit.
     /// </summary>
     [Theory]
+    [InlineData("SaltmereBay", 3.3f, 15.1f, 0.9f, 16.7f), InlineData("SaltmereBay", -10.4f, -15.9f, -13.3f, -13.5f)]
     [InlineData("SaltmereBay", -18, 16, -20.2f, 21.6f), InlineData("SaltmereBay", -15, 16, -11.5f, 22)]
     [InlineData("SaltmereBay", -3, 16, -5.4f, 23.5f), InlineData("SaltmereBay", 3, 16, 6.3f, 23.4f), InlineData("SaltmereBay", 15, -20, 16, -6)]
     [InlineData("Beach", -21, -14, -26.5f, -6.5f), InlineData("Garden", -3, -19.6f, 2.2f, -17.3f), InlineData("NimbrelHeights", -18, -14, -19.5f, -8.9f)]

@@ -333,7 +333,15 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     {
         if (position is not { } point) return null;
         if (!Navigation.Nearest(point, maxDistance, Navigation.AllAreas, out var ground)) return null;
-        return EdgeClearance.Apply(point, ground.Point);
+        return KeepClear(point, ground.Point);
+    }
+
+    /// <summary>Keeps the character away from the edge of the ground, without moving it into an exit there.</summary>
+    private static Vector3 KeepClear(Vector3 touched, Vector3 ground)
+    {
+        var goal = EdgeClearance.Apply(touched, ground);
+        bool isExitTouched = ExitGate.FindAt(touched) is not null && ExitGate.FindAt(ground) is not null;
+        return isExitTouched || ExitGate.FindAt(goal) is null ? goal : ground;
     }
 
     private bool IsGround(Hit? touched) => touched is { } hit && _layerMask.Has(hit.Collider.Object.Layer);
@@ -363,7 +371,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         {
             var position = point + towardsCamera * distance;
             if (Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground))
-                return EdgeClearance.Apply(point, ground.Point);
+                return KeepClear(point, ground.Point);
         }
         return null;
     }
@@ -380,7 +388,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         for (; position != character; position = Maths.MoveTowards(position, character, GroundSearchStep))
         {
             if (!Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground)) continue;
-            if (ExitGate.FindAt(ground.Point) is null) return EdgeClearance.Apply(position, ground.Point);
+            if (ExitGate.FindAt(ground.Point) is null) return KeepClear(position, ground.Point);
         }
         return null;
     }
