@@ -240,6 +240,22 @@ public sealed class LeadingTests : IDisposable
         Assert.InRange(Vector3.Distance(goal, Position), 0, 0.5f);
     }
 
+    /// <summary>A child taps a house, and at once the ground beside it.</summary>
+    [Theory]
+    [InlineData("Garden", -20.6f, -11.9f, -19.8f, 1.5f, -9.3f, -19.1f, -6.5f)]
+    [InlineData("Beach", -11.4f, -4, -15, 1.75f, 3, -15.5f, 9.5f)]
+    public void Second_tap_beside_a_house_leads_to_the_ground_there(
+        string location, float x, float z, float houseX, float height, float houseZ, float groundX, float groundZ)
+    {
+        StartAt(location, x, z);
+        _play.Hand.Tap(ToScreen(new(houseX, height, houseZ)));
+        _play.StepFor(0.3f);
+        var ground = new Vector3(groundX, 0, groundZ);
+        _play.Hand.Tap(ToScreen(ground));
+        _play.StepFor(7);
+        Assert.InRange(Vector3.Distance(ground, Position), 0, 0.5f);
+    }
+
     /// <summary>The friend is behind the greenhouse, which has faded.</summary>
     [Fact]
     public void Tap_on_the_ground_behind_a_faded_house_leads_there()
@@ -322,14 +338,74 @@ public sealed class LeadingTests : IDisposable
         }
     }
 
+    /// <summary>
+    /// One child leads past the gate of the town, the next one turns back before the garden, and the last one crosses
+    /// the star of the flight show.
+    /// </summary>
+    /// <param name="exitX">Where the finger moves over the exit.</param>
+    /// <param name="rest">Seconds until the finger is lifted at the end.</param>
+    [Theory]
+    [InlineData("Beach", -21.3f, -7.5f, -22, -3.8f, -22.8f, -0.1f, 0.6f)]
+    [InlineData("SaltmereBay", -16, 14.3f, -16, 19.4f, -16, 17.3f, 0)]
+    [InlineData("SaltmereBay", -13.4f, -19.6f, -13.4f, -16.2f, -13.4f, -13.4f, 1)]
+    public void Finger_that_moves_on_over_an_exit_does_not_lead_into_it(
+        string location, float startX, float startZ, float exitX, float exitZ, float endX, float endZ, float rest)
+    {
+        StartAt(location, startX, startZ);
+        Vector3 start = Position, exit = new(exitX, 0, exitZ), end = new(endX, 0, endZ);
+        for (int frame = 0; frame <= 55; frame++) _play.Hand.Move(ToScreen(Vector3.Lerp(start, exit, frame / 55f)));
+        float seconds = Vector3.Distance(exit, end) / 4;
+        for (float time = 0; time <= seconds + rest; time += 1 / 60f)
+            _play.Hand.Move(ToScreen(Vector3.Lerp(exit, end, Math.Min(1, time / seconds))));
+        _play.Hand.Lift();
+        for (int frame = 0; frame < 240; frame++)
+        {
+            _play.Step();
+            Assert.False(Game.IsCovered);
+        }
+    }
+
     /// <summary>The view follows the character, so the finger is soon above the ground behind the exit.</summary>
+    /// <param name="side">If not 0, the character comes from the side, from this many metres away.</param>
+    /// <param name="isLifted">Whether the finger is lifted as soon as it is on the exit.</param>
+    [Theory]
+    [InlineData("beach", 18.6f, -11.2f, 0, false), InlineData("beach", 18.6f, -11.2f, 4.5f, false)]
+    [InlineData("garden", -16, 19.4f, 0, false), InlineData("palace", 0, 18.2f, 0, false)]
+    [InlineData("flight show", -13.4f, -16.2f, 0, false), InlineData("flight show", -13.4f, -16.2f, 0, true)]
+    public void Finger_that_stops_on_an_exit_leads_into_it(
+        string way, float exitX, float exitZ, float side, bool isLifted)
+    {
+        StartAt("SaltmereBay", exitX + side, side == 0 ? exitZ - 4 : exitZ);
+        var exit = new Vector3(exitX, 0, exitZ);
+        var start = Position + (exit - Position).Normalized();
+        _play.Hand.Drag(ToScreen(start), ToScreen(exit), frames: 48);
+        if (isLifted) _play.Hand.Lift();
+        for (int frame = 0; frame < 300 && !Game.IsCovered; frame++) _play.Step();
+        Assert.True(Game.IsCovered, $"the way to the {way} stays closed");
+    }
+
+    /// <summary>The way home from the beach and the star of the flight show are wider than other exits.</summary>
+    [Theory, InlineData("Beach", -19.6f, -6.8f, -20.9f, -4.8f), InlineData("SaltmereBay", -12, -19.8f, -12.4f, -15.8f)]
+    public void Finger_that_stops_anywhere_on_a_wide_exit_leads_into_it(
+        string location, float startX, float startZ, float endX, float endZ)
+    {
+        StartAt(location, startX, startZ);
+        _play.Hand.Drag(ToScreen(Position), ToScreen(new(endX, 0, endZ)), frames: 48);
+        for (int frame = 0; frame < 300 && !Game.IsCovered; frame++) _play.Step();
+        Assert.True(Game.IsCovered);
+    }
+
+    /// <summary>The finger stops on the exit, and then trembles by 3 % of the screen's height.</summary>
     [Theory, InlineData("beach", 18.6f, -11.2f), InlineData("garden", -16, 19.4f), InlineData("palace", 0, 18.2f)]
-    public void Finger_that_stops_on_an_exit_leads_into_it(string way, float exitX, float exitZ)
+    public void Finger_that_trembles_on_an_exit_leads_into_it(string way, float exitX, float exitZ)
     {
         StartAt("SaltmereBay", exitX, exitZ - 4);
-        var start = Position + new Vector3(0, 0, 1);
-        _play.Hand.Drag(ToScreen(start), ToScreen(new(exitX, 0, exitZ)), frames: 48);
-        for (int frame = 0; frame < 300 && !Game.IsCovered; frame++) _play.Step();
+        var exit = ToScreen(new(exitX, 0, exitZ));
+        _play.Hand.Drag(ToScreen(Position + new Vector3(0, 0, 1)), exit, frames: 48);
+        _play.StepFor(0.4f);
+        var tremble = new Vector2(0, 0.03f * Display.Main.RenderingSize.Y);
+        for (int frame = 0; frame < 300 && !Game.IsCovered; frame++)
+            _play.Hand.Move(exit + tremble * MathF.Sin(frame / 5f));
         Assert.True(Game.IsCovered, $"the way to the {way} stays closed");
     }
 

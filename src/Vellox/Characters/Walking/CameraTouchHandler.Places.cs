@@ -1,37 +1,72 @@
 namespace Kestry.Characters;
 
-// The view follows the character, so a resting finger is soon above something else. This file remembers the place that
-// was under the finger when it stopped.
+// The view follows the character, so a resting finger is soon above something else. This file remembers what was under
+// the finger when it stopped.
 public sealed partial class CameraTouchHandler
 {
     private const float EdgeWidth = 0.05f;                  // of the screen, as a fraction of its width
     private const float WaitTime = 1;                       // seconds that the character waits in front of a house
+    private const float StopTime = 0.3f;                    // seconds after which a finger that stays there has stopped
+    private const float MaxTremble = 0.02f;                 // of such a finger, as a fraction of the screen's height
 
-    // The exit on which the finger has stopped, or the ground in front of the house, tree or prop on which it has
-    // landed. Null if the finger only means a direction.
+    // The exit on which the finger has landed, or the ground in front of the house, tree or prop on which it has
+    // landed. Null if it has landed on the ground, or has moved on.
     private Vector3? _place;
     private Vector2 _stopPosition;                          // of the finger, on the screen
     private Vector3 _stopPoint;                             // what was below the finger, in the world
+    private double _stopStart;                              // when the finger has arrived there
     private double _waitStart;                              // when the character has stopped in front of a house
 
     private bool IsOnExit => _place is { } place && ExitGate.FindAt(place) is not null;
 
-    /// <summary>True if the finger has moved so far from the place that the player may mean another one.</summary>
-    /// <remarks>
-    /// False if the finger only follows the place while the view moves, or if the player taps again and aims badly.
-    /// </remarks>
-    private bool HasMovedOn
+    /// <summary>
+    /// The exit on which a finger has stopped that leads the character. Null while the finger moves, because it may
+    /// only be passing over the exit.
+    /// </summary>
+    private Vector3? ExitAtStop => Clock.Time - _stopStart > StopTime ? ExitGate.FindBelow(_stopPoint) : null;
+
+    /// <summary>True if the finger has moved so far that the player may mean something else.</summary>
+    private bool HasMovedOn => _place is null ? HasLeftStop : HasLeftPlace;
+
+    private bool HasLeftStop
     {
         get
         {
-            if (_place is null) return TapLimits.HasDrifted(_stopPosition, _touchPosition);
-            var stopPoint = _camera!.WorldToScreen(_stopPoint).XY();
-            return !TapSeries.IsSamePosition(_stopPosition, _touchPosition)
-                && !TapSeries.IsSamePosition(stopPoint, _touchPosition);
+            // Small children can't keep a finger still while they wait for the character to reach the exit.
+            float maxDistance = ExitAtStop is null ? MaxTremble : TapLimits.Drift;
+            return Vector2.Distance(_stopPosition, _touchPosition) > maxDistance * Display.Main.RenderingSize.Y;
         }
     }
 
-    /// <summary>Remembers the place that is now under the finger.</summary>
+    /// <remarks>
+    /// While the view moves, the finger may follow the place, or stay where the place was. Both mean the same place.
+    /// </remarks>
+    private bool HasLeftPlace
+    {
+        get
+        {
+            var place = _camera!.WorldToScreen(_stopPoint).XY();
+            var movement = _touchPosition - _stopPosition;
+            return IsBeside(place, _touchPosition) && IsBeside(place, place + movement);
+        }
+    }
+
+    /// <summary>Returns whether a finger means something else than a place.</summary>
+    /// <remarks>
+    /// Children aim badly. So if the finger is still close to the place, it only means something else if it is on the
+    /// ground there, and not on an object or an exit.
+    /// </remarks>
+    private bool IsBeside(Vector2 place, Vector2 finger)
+    {
+        if (!TapSeries.IsSamePosition(place, finger)) return true;
+        if (!TapLimits.HasDrifted(place, finger)) return false;
+        var touched = FindTouchedObject(_camera!, _camera!.ScreenRay(finger));
+        return FindGroundBelow(touched, finger) is null
+            && FindGround(finger, isHeld: true) is { } ground
+            && ExitGate.FindAt(ground) is null;
+    }
+
+    /// <summary>Remembers what is now under the finger.</summary>
     /// <param name="hasLanded">
     /// False if the finger has slid here over the ground. Then, it may only be passing over a gate or a house.
     /// </param>
@@ -40,9 +75,9 @@ public sealed partial class CameraTouchHandler
         if (_camera == null) return;
         var ray = _camera.ScreenRay(_touchPosition);
         var touched = FindTouchedObject(_camera, ray);
-        _stopPosition = _touchPosition;
-        _stopPoint = touched?.Point ?? ray.Origin + ray.Direction * SkyDistance;
-        if (!hasLanded) _place = FindGroundOn(ray) is { } ground ? ExitGate.FindAhead(ground, CharacterPosition) : null;
+        (_stopPosition, _stopStart) = (_touchPosition, Clock.Time);
+        _stopPoint = (hasLanded ? touched?.Point : FindGroundOn(ray)) ?? ray.Origin + ray.Direction * SkyDistance;
+        if (!hasLanded) _place = null;
         else if (FindGroundBelow(touched, _touchPosition) is null) _place = FindExit(_touchPosition);
         else _place = FindGround(_touchPosition, isHeld: false);
     }

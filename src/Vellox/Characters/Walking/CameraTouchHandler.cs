@@ -40,6 +40,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     private int _latestTouchId;                             // the touch that has begun last, wherever it is
     private Vector2 _latestTouchStart;
     private bool _isTouchActive, _hasSetDestination;
+    private Vector3? _goal;                                 // where the touch leads, or null if there is no ground
     private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
     private Vector2 _touchPosition;
     private double _touchStartTime;
@@ -152,7 +153,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         _touchPosition = touch.Position;
         _touchStartTime = Clock.Time;
         _isTouchActive = true;
-        _hasSetDestination = false;
+        (_goal, _hasSetDestination) = (null, false);
         Input.AllowSkips(_touchId);
         _movedFriends.Clear();
         // Props and characters pass on touches that have moved.
@@ -169,14 +170,16 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         if (_camera == null) return;
         if (_fittedNearPlane != NearPlane) RefreshCollider();
         if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) _appearanceTime = Clock.UnscaledTime;
-        // A touch that allows skips only ends a moment after the finger was lifted. This time doesn't count.
-        if (Input.IsLifted(_touchId)) _touchStartTime += Clock.Delta;
-        if (!_isTouchActive || ActiveNavigator is not { Agent: { } agent } navigator) return;
+        // A touch that allows skips only ends a moment after the finger was lifted. Until then, its duration and its
+        // goal stay the same, although the view still moves.
+        bool isLifted = Input.IsLifted(_touchId);
+        if (isLifted) _touchStartTime += Clock.Delta;
+        if (!_isTouchActive || isLifted || ActiveNavigator is not { Agent: { } agent } navigator) return;
         if (IsSentToObject(navigator)) EndTouch();
         else
         {
             LeadOnFromEdge(agent);
-            UpdateDestination(navigator, isHeld: !IsTap);
+            UpdateDestination(navigator);
         }
     }
 
@@ -200,11 +203,14 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     /// A tap leads to where it began. If a resting finger has sent the character on a detour, the character completes
     /// the detour first. Otherwise, it could turn back again and again.
     /// </remarks>
-    private void UpdateDestination(ICharacterNavigator navigator, bool isHeld)
+    private void UpdateDestination(ICharacterNavigator navigator)
     {
+        bool isHeld = !IsTap;
+        if (_hasSetDestination && !isHeld) return;
         if (HasMovedOn) FindPlace(hasLanded: _place is not null && !IsOnExit);
-        else if (_hasSetDestination && (IsTap || isHeld && IsOnDetour(navigator.Agent!))) return;
-        if ((_place ?? FindGround(_touchPosition, isHeld)) is { } point) MoveTarget(navigator, point, isHeld);
+        else if (_hasSetDestination && IsOnDetour(navigator.Agent!)) return;
+        _goal = _place ?? ExitAtStop ?? FindGround(_touchPosition, isHeld);
+        if (_goal is { } point) MoveTarget(navigator, point, isHeld);
         else if (isHeld && navigator is CharacterNavigator { IsControllable: true } led) LeadTowardsFinger(led);
     }
 
@@ -216,16 +222,15 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         if (!IsLeading(touch)) return;
         if (ActiveNavigator is { } navigator)
         {
-            // A finger that has stopped on an exit has sent the character there, like a tap.
-            if (IsLong && !IsOnExit)
+            // A finger that is lifted on an exit sends the character there, like a tap.
+            if (_goal is { } goal && ExitGate.FindAt(goal) is { } exit) MoveTarget(navigator, exit, isMoving: false);
+            else if (!IsLong)
             {
-                if (navigator is CharacterNavigator { IsControllable: true } led) led.StopLeading();
-            }
-            else
-            {
-                UpdateDestination(navigator, isHeld: false);
+                // If there is a destination, keep it, because the view has moved since the finger was lifted.
+                if (!_hasSetDestination) UpdateDestination(navigator);
                 ReactIfUnreachable(navigator, touch.Position);
             }
+            else if (navigator is CharacterNavigator { IsControllable: true } led) led.StopLeading();
         }
         EndTouch();
     }
@@ -298,8 +303,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     {
         if (_camera == null) return null;
         var ray = _camera.ScreenRay(screenPosition);
-        if (isHeld)
-            return FindReachable(FindGroundOn(ray), MaxMeshDistance) is { } goal ? ExitGate.FindAt(goal) ?? goal : null;
+        if (isHeld) return FindReachable(FindGroundOn(ray), MaxMeshDistance);
         var touched = FindTouchedObject(_camera, ray);
         if (touched is { } hit && ExitGate.FindAt(hit.Point) is { } exit) return exit;
         var groundBelowObject = FindGroundBelow(touched, screenPosition);

@@ -7,8 +7,8 @@ namespace Kestry.Characters;
 /// </summary>
 /// <remarks>
 /// A tap is on an exit if it hits something in it or in its gate, or if it hits something behind the gate that can't be
-/// reached, such as the sea. A held touch only leads into an exit if the finger is on the ground there or behind the
-/// gate. It ignores the gate itself, because the finger may only be passing over it. Minigames have no gate.
+/// reached, such as the sea. A finger that leads the character only leads into an exit if it stops or is lifted on the
+/// ground there, or is behind the gate. Otherwise, it may only be passing over the exit. Minigames have no gate.
 /// </remarks>
 public sealed class ExitGate : Component
 {
@@ -69,16 +69,15 @@ public sealed class ExitGate : Component
         return null;
     }
 
-    /// <summary>Returns the exit into which a finger on the ground leads the character.</summary>
-    /// <remarks>Null if the finger points past the exit, for example along the front of the palace.</remarks>
-    /// <param name="finger">The ground below the finger.</param>
-    public static Vector3? FindAhead(Vector3 finger, Vector3 character)
+    /// <summary>Returns the exit into which a finger leads that has stopped on the ground.</summary>
+    /// <param name="finger">
+    /// The ground below the finger. At the edge of an exit, the finger may lead past it, for example along the front of
+    /// the palace.
+    /// </param>
+    public static Vector3? FindBelow(Vector3 finger)
     {
         foreach (var exit in s_all)
-        {
-            var direction = exit.Transform.DirectionToLocal(finger - character);
-            if (exit.HasGroundAt(finger) && direction.Z > Math.Abs(direction.X)) return exit.Transform.Position;
-        }
+            if (exit.HasGroundAt(finger, -Margin)) return exit.Transform.Position;
         return null;
     }
 
@@ -94,9 +93,9 @@ public sealed class ExitGate : Component
         return Array.Exists(_gate, box => box.Contains(localPosition));
     }
 
-    private bool HasGroundAt(Vector3 position)
+    private bool HasGroundAt(Vector3 position, float margin = Margin)
     {
         if (_hotspot is not { } hotspot) return false;
-        return (position - Transform.Position).WithY(0).Length() < hotspot.StartVolume.Range + Margin;
+        return (position - Transform.Position).WithY(0).Length() < hotspot.StartVolume.Range + margin;
     }
 }
