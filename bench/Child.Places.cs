@@ -18,17 +18,17 @@ internal sealed partial class Child
     private Transform? _touchable;                          // null if the thing is an exit or a house
     private Vector3 _entrance;                              // where the character has arrived in the location
 
-    /// <summary>A point on the surface of the thing, or the ground in an exit.</summary>
+    /// <summary>A point on the surface of the chosen thing. If this is an exit, a point on the ground there.</summary>
     public Vector3 Thing { get; private set; }
-    /// <summary>The ground next to it on the screen, or null if there is none.</summary>
+    /// <summary>The ground next to the thing on the screen, or null if there is none.</summary>
     public Vector3? Beside { get; private set; }
-    /// <summary>The ground on its other side, or null if there is none.</summary>
+    /// <summary>The ground behind the thing, as seen from the character, or null if there is none.</summary>
     public Vector3? Beyond { get; private set; }
 
     public void Enter(string location)
     {
         if (!Game.IsIn(location)) _play.EnterDirectly(location);
-        // They would stop the character now and then.
+        // Remove NPCs and animals that would stop the character now and then.
         foreach (var stroller in Objects.FindActive<WanderingNpc>()) Objects.Destroy(stroller.Object);
         foreach (var spot in Objects.FindActive<SkillSpot>()) Objects.Destroy(spot.Object);
         _play.StepFor(5);
@@ -36,7 +36,9 @@ internal sealed partial class Child
         foreach (var gate in Objects.FindActive<ExitGate>()) KeepOut(gate.Get<Hotspot>()!);
     }
 
-    /// <summary>Notices that the character enters an exit or a minigame, but keeps it in the location.</summary>
+    /// <summary>
+    /// Remembers when the character enters an exit or a minigame, but doesn't let it leave the location.
+    /// </summary>
     private void KeepOut(Hotspot hotspot)
     {
         var canStart = hotspot.StartCondition;
@@ -47,11 +49,12 @@ internal sealed partial class Child
         };
     }
 
-    /// <summary>Lifts all fingers, and chooses the random numbers until the next call.</summary>
+    /// <summary>Lifts all fingers, and starts a new sequence of random numbers.</summary>
     public void Begin(int seed)
     {
         foreach (int finger in _fingers.Keys.ToArray()) Lift(finger);
-        CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(true); // a gift would cover the location
+        // The animation of a gift would cover the location.
+        CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(true);
         _random = new(seed);
         Dice.Seed(seed);
     }
@@ -97,7 +100,7 @@ internal sealed partial class Child
         Stage.SetCharacterPosition(character, start);
         _play.StepFor(0.3f, 0.05f);
         Stage.SnapToVirtualCamera(character);
-        _play.StepFor(1.5f, 0.05f);                          // also ends any series of taps
+        _play.StepFor(1.5f, 0.05f);                          // long enough to end any series of taps
         (_hasEntered, IsPossible) = (false, true);
         return Navigator.IsControllable && Vector3.Distance(Position, start) < 1;
     }
@@ -109,7 +112,7 @@ internal sealed partial class Child
         var away = (thing - Position).WithY(0).Normalized();
         Beside = FindGround(i => LookBeside(point + Direction() * (0.1f + i * 0.005f) * Screen.Y));
         Beyond = FindGround(_ => Around(thing.WithY(0) + away * 4, 0, 1));
-        // A finger does not lead the character around a row of houses.
+        // Not if there is a row of houses between them, for example. A finger doesn't lead the character around it.
         if (Beyond is { } end && _path.Length > Vector3.Distance(Position, end) * 1.5f) Beyond = null;
         return point == Vector2.Clamp(point, new(20), Screen - new Vector2(20)) && CanTouch(thing);
     }
@@ -124,7 +127,7 @@ internal sealed partial class Child
         return TouchManager.Instance.FindFirst(point)?.Transform.IsChildOf(_touchable) == true;
     }
 
-    /// <summary>Returns the first ground that the character can reach among the results of 60 calls.</summary>
+    /// <summary>Chooses up to 60 points, and returns the first one that the character can reach.</summary>
     private Vector3? FindGround(Func<int, Vector3?> choose)
     {
         for (int i = 0; i < 60; i++)
@@ -137,7 +140,7 @@ internal sealed partial class Child
         return null;
     }
 
-    /// <summary>Returns the ground there if it is near the thing, but clearly not in it.</summary>
+    /// <summary>Returns the ground at a point of the screen if it is near the thing, but clearly outside it.</summary>
     private Vector3? LookBeside(Vector2 point)
     {
         if (!IsFree(point) || !IsFree(Vector2.Lerp(point, ToScreen(Thing), 0.2f))) return null;
@@ -153,7 +156,7 @@ internal sealed partial class Child
         return Physics.Raycast(ray, out var hit, 200, camera.CullingMask, TriggerMode.Ignore) ? hit : null;
     }
 
-    /// <summary>Returns whether a touch there only leads the character.</summary>
+    /// <summary>Returns whether a touch at this point hits no object, and only makes the character walk.</summary>
     private static bool IsFree(Vector2 point) =>
         TouchManager.Instance.FindFirst(point)?.Get<CameraTouchHandler>() is not null;
 

@@ -4,7 +4,8 @@ using Kestry.Vellox.Characters;
 namespace Bench;
 
 /// <summary>
-/// Finds a random thing in a location, touches it or the ground around it, and sees where the character ends.
+/// Simulates a child who finds a random thing in a location, touches it or the ground around it, and sees where the
+/// character ends up.
 /// </summary>
 internal sealed partial class Child
 {
@@ -31,7 +32,7 @@ internal sealed partial class Child
     private static Vector2 Screen => Display.Main.RenderingSize;
     private bool IsInside => _hasEntered || Navigator.IsOnAnchor;
 
-    /// <summary>False after a gesture that needed missing ground, or something that the child could not see.</summary>
+    /// <summary>False if a gesture needed ground that doesn't exist, or a place that the child could not see.</summary>
     public bool IsPossible { get; private set; }
 
     // ---- Gestures ----
@@ -44,7 +45,7 @@ internal sealed partial class Child
     {
         IsPossible &= place is { } point && CanTouch(point);
         Hold(place, Frame, finger);
-        IsPossible &= !_hasEntered;                          // otherwise, the character was faster than the finger
+        IsPossible &= !_hasEntered;                          // the character has entered an exit before this touch
         return Wait(seconds);
     }
 
@@ -64,7 +65,9 @@ internal sealed partial class Child
         return Wait(seconds);
     }
 
-    /// <summary>Moves the finger over the ground to a place, from its last one or from the character.</summary>
+    /// <summary>
+    /// Moves the finger over the ground to a place. A finger that isn't on the screen yet starts at the character.
+    /// </summary>
     public Child Lead(Vector3? to)
     {
         var body = Position + new Vector3(0, 0.6f, 0);
@@ -96,7 +99,7 @@ internal sealed partial class Child
         return this;
     }
 
-    // ---- Where the character ends ----
+    // ---- Where the character ends up ----
 
     /// <summary>Returns whether the character enters an exit or a minigame, or sits down.</summary>
     public bool Enters() => FindEnd() is null;

@@ -12,8 +12,8 @@ namespace Bench;
 /// </summary>
 public static class Gestures
 {
-    /// <param name="Wish">What the child does with a thing, in order to get there or past it.</param>
-    /// <param name="Try">Returns whether the character ends where the child wants it.</param>
+    /// <param name="Wish">The gesture with which the child tries to reach a thing, or to get past it.</param>
+    /// <param name="Try">Returns whether the character ends up where the child wants it.</param>
     private sealed record Story(string Wish, Func<Child, bool> Try);
 
     private static readonly Story[] s_entrance =
@@ -59,8 +59,10 @@ public static class Gestures
         new("leads past it", static c => c.Lead(c.Thing).Lead(c.Beyond).Wait(3).StopsAt(c.Beyond))
     ];
 
-    /// <summary>The things in the locations, how often each story is tried there, and the stories.</summary>
-    /// <remarks>Only the town has a flight show, so it is tried more often.</remarks>
+    /// <summary>
+    /// The kinds of things, how to find one, how often each story is tried in each location, and the stories.
+    /// </summary>
+    /// <remarks>Only the town has a flight show, so the stories about it are tried more often there.</remarks>
     private static readonly (string Thing, Func<Child, bool> Find, int Tries, Story[] Stories)[] s_things =
     [
         ("exit", static child => child.Find<StageHotspot>(), 16, s_entrance),

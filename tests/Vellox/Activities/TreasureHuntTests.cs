@@ -177,8 +177,8 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     /// <summary>
-    /// A child who was called away can go on at the next visit. One who doesn't like to search for the item is only
-    /// asked once more.
+    /// A child who had to leave can continue the search at the next visit. A child who doesn't want to search for the
+    /// item is only asked once more.
     /// </summary>
     [Theory, InlineData(false), InlineData(true)]
     public void Item_is_lost_once_more_unless_it_was_brought_back(bool isBroughtBack)
@@ -203,7 +203,7 @@ public sealed class TreasureHuntTests : IDisposable
         {
             _play.Travel("Beach");
             AwaitHunts();
-            Ask(QuestGivers[0]);                            // another location doesn't matter
+            Ask(QuestGivers[0]);                            // a request in another location must not matter
             _play.Travel("SaltmereBay");
             AwaitHunts();
         }
@@ -402,7 +402,7 @@ public sealed class TreasureHuntTests : IDisposable
         AssertStays(Character!.SceneObject!.Transform.Position);
         start = GoBeside(other);
         _play.Hand.Tap(Play.PointOf(other.Object));
-        AssertStays(start);                                 // its owner has to wait until the first hunt is over
+        AssertStays(start);                                 // the other owner waits until the first hunt is over
     }
 
     /// <summary>Returns the new position of the character.</summary>

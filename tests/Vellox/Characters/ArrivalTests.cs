@@ -84,7 +84,7 @@ public sealed class ArrivalTests
         play.StepUntil(HasStarted, seconds: 2.5f);
     }
 
-    /// <summary>The only ground in front of the spectators is close to the star.</summary>
+    /// <summary>The only ground in front of the spectators is close to the star that starts the show.</summary>
     [Fact]
     public void Tap_on_a_spectator_does_not_start_the_flight_show()
     {

@@ -240,7 +240,7 @@ public sealed class LeadingTests : IDisposable
         Assert.InRange(Vector3.Distance(goal, Position), 0, 0.5f);
     }
 
-    /// <summary>A child taps a house, and at once the ground beside it.</summary>
+    /// <summary>A child taps a house, and immediately afterwards the ground beside it.</summary>
     [Theory]
     [InlineData("Garden", -20.6f, -11.9f, -19.8f, 1.5f, -9.3f, -19.1f, -6.5f)]
     [InlineData("Beach", -11.4f, -4, -15, 1.75f, 3, -15.5f, 9.5f)]
@@ -339,8 +339,8 @@ public sealed class LeadingTests : IDisposable
     }
 
     /// <summary>
-    /// One child leads past the gate of the town, the next one turns back before the garden, and the last one crosses
-    /// the star of the flight show.
+    /// The finger leads the character past the gate of the town, turns back before the garden, or crosses the star of
+    /// the flight show.
     /// </summary>
     /// <param name="exitX">Where the finger moves over the exit.</param>
     /// <param name="rest">Seconds until the finger is lifted at the end.</param>
@@ -384,7 +384,7 @@ public sealed class LeadingTests : IDisposable
         Assert.True(Game.IsCovered, $"the way to the {way} stays closed");
     }
 
-    /// <summary>The way home from the beach and the star of the flight show are wider than other exits.</summary>
+    /// <summary>Two exits are wider than the others: the way from the beach to the town, and the star.</summary>
     [Theory, InlineData("Beach", -19.6f, -6.8f, -20.9f, -4.8f), InlineData("SaltmereBay", -12, -19.8f, -12.4f, -15.8f)]
     public void Finger_that_stops_anywhere_on_a_wide_exit_leads_into_it(
         string location, float startX, float startZ, float endX, float endZ)

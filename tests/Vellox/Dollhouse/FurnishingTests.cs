@@ -223,7 +223,7 @@ public sealed class FurnishingTests : IDisposable
         var stool = PlaceProp("Furniture_Stool_01", new(-2, 0, 2));
         var grip = Middle(stool);
         _play.Hand.Drag(grip, screen * new Vector2(0.98f, 0.4f), frames: 10);
-        _play.StepFor(2.25f);                                // used to take a second longer
+        _play.StepFor(2.25f);                                // the room used to scroll a second later
         Assert.InRange(GetCameraX(), 1.75f, 2.5f);
         Assert.InRange(OnScreen(stool.Transform.Position).X / screen.X, 0.9f, 1);
         _play.Hand.Lift();

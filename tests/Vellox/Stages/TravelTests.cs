@@ -251,7 +251,8 @@ public sealed class TravelTests
 
     /// <summary>
     /// The ground in an exit reaches further back than that beside it, so it is often the nearest to a touched flower
-    /// or lawn behind a fence. Near a wall or a grandstand, the character keeps away from it, towards the exit.
+    /// or lawn behind a fence. Near a wall or a grandstand, the character keeps some distance, which can bring it
+    /// nearer to an exit.
     /// </summary>
     [Theory]
     [InlineData("SaltmereBay", 3.3f, 15.1f, 0.9f, 16.7f), InlineData("SaltmereBay", -10.4f, -15.9f, -13.3f, -13.5f)]

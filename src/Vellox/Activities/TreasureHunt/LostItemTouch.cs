@@ -5,8 +5,7 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
 /// <summary>
-/// Receives taps on a lost item before its hunt. A tap sends the player character to the NPC that has lost the item.
-/// The NPC then asks for it.
+/// Receives taps on a lost item before its owner has asked for it. A tap sends the player character to the owner.
 /// </summary>
 /// <remarks>
 /// The character only leaves a second later. It stays if the player touches anything else until then, or drums on the
@@ -46,12 +45,12 @@ public sealed class LostItemTouch : TouchableProp
     private IEnumerator GoToOwner()
     {
         yield return Wait.Seconds(Delay);
-        // A finger that is still on the screen leads the character.
+        // If a finger has stayed on the screen, the character follows it.
         if (!Input.IsTouched) FindOwner()?.OnTouchBegan(default);
     }
 
     /// <summary>
-    /// Returns what receives the touches on the NPC that has lost the item. Null while another mission is running.
+    /// Returns the component that receives touches on the owner. Null while another mission is running.
     /// </summary>
     private ApproachOnTouch? FindOwner()
     {

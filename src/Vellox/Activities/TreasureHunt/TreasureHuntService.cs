@@ -70,7 +70,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
     private const int MaxAttemptsOffScreen = 10, MaxAttempts = 50;
 
     /// <summary>Save key of the ID of the item that the player was asked for last in this stage.</summary>
-    /// <remarks>Empty if the player has brought it back, or was asked for it twice in a row.</remarks>
+    /// <remarks>The ID is empty if the player has brought back the item, or was asked for it twice in a row.</remarks>
     private readonly string _unfinishedItemKey;
     private readonly TreasureHuntConfiguration _configuration;
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();

@@ -6,22 +6,23 @@ public sealed partial class CameraTouchHandler
 {
     private const float EdgeWidth = 0.05f;                  // of the screen, as a fraction of its width
     private const float WaitTime = 1;                       // seconds that the character waits in front of a house
-    private const float StopTime = 0.3f;                    // seconds after which a finger that stays there has stopped
-    private const float MaxTremble = 0.02f;                 // of such a finger, as a fraction of the screen's height
+    /// <summary>A finger has stopped if it has stayed within <see cref="MaxTremble"/> for this time.</summary>
+    private const float StopTime = 0.3f;                    // seconds
+    private const float MaxTremble = 0.02f;                 // as a fraction of the screen's height
 
     // The exit on which the finger has landed, or the ground in front of the house, tree or prop on which it has
     // landed. Null if it has landed on the ground, or has moved on.
     private Vector3? _place;
     private Vector2 _stopPosition;                          // of the finger, on the screen
     private Vector3 _stopPoint;                             // what was below the finger, in the world
-    private double _stopStart;                              // when the finger has arrived there
+    private double _stopStart;                              // when the finger has arrived at _stopPosition
     private double _waitStart;                              // when the character has stopped in front of a house
 
     private bool IsOnExit => _place is { } place && ExitGate.FindAt(place) is not null;
 
     /// <summary>
-    /// The exit on which a finger has stopped that leads the character. Null while the finger moves, because it may
-    /// only be passing over the exit.
+    /// The exit to which a finger has led the character, and on which it has stopped. Null while the finger moves,
+    /// because it may only be passing over the exit.
     /// </summary>
     private Vector3? ExitAtStop => Clock.Time - _stopStart > StopTime ? ExitGate.FindBelow(_stopPoint) : null;
 
@@ -39,7 +40,8 @@ public sealed partial class CameraTouchHandler
     }
 
     /// <remarks>
-    /// While the view moves, the finger may follow the place, or stay where the place was. Both mean the same place.
+    /// While the view moves, the finger may follow the place, or stay where the place was on the screen. In both cases,
+    /// the player still means this place.
     /// </remarks>
     private bool HasLeftPlace
     {
@@ -51,7 +53,7 @@ public sealed partial class CameraTouchHandler
         }
     }
 
-    /// <summary>Returns whether a finger means something else than a place.</summary>
+    /// <summary>Returns whether a finger has left a place, so that the player means something else.</summary>
     /// <remarks>
     /// Children aim badly. So if the finger is still close to the place, it only means something else if it is on the
     /// ground there, and not on an object or an exit.

@@ -170,8 +170,8 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         if (_camera == null) return;
         if (_fittedNearPlane != NearPlane) RefreshCollider();
         if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) _appearanceTime = Clock.UnscaledTime;
-        // A touch that allows skips only ends a moment after the finger was lifted. Until then, its duration and its
-        // goal stay the same, although the view still moves.
+        // The touch only ends a moment after the finger was lifted, in case the finger has only skipped. Until then,
+        // the duration and the goal of the touch stay the same, although the view still moves.
         bool isLifted = Input.IsLifted(_touchId);
         if (isLifted) _touchStartTime += Clock.Delta;
         if (!_isTouchActive || isLifted || ActiveNavigator is not { Agent: { } agent } navigator) return;

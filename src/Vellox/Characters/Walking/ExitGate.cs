@@ -7,8 +7,9 @@ namespace Kestry.Characters;
 /// </summary>
 /// <remarks>
 /// A tap is on an exit if it hits something in it or in its gate, or if it hits something behind the gate that can't be
-/// reached, such as the sea. A finger that leads the character only leads into an exit if it stops or is lifted on the
-/// ground there, or is behind the gate. Otherwise, it may only be passing over the exit. Minigames have no gate.
+/// reached, such as the sea. If the character follows a finger, it only enters an exit if the finger stops or is lifted
+/// on the ground there, or is behind the gate. Otherwise, the finger may only be passing over the exit. Minigames have
+/// no gate.
 /// </remarks>
 public sealed class ExitGate : Component
 {
@@ -69,11 +70,10 @@ public sealed class ExitGate : Component
         return null;
     }
 
-    /// <summary>Returns the exit into which a finger leads that has stopped on the ground.</summary>
-    /// <param name="finger">
-    /// The ground below the finger. At the edge of an exit, the finger may lead past it, for example along the front of
-    /// the palace.
-    /// </param>
+    /// <summary>Returns the exit that the player means when a finger has stopped on the ground.</summary>
+    /// <remarks>
+    /// Null at the edge of an exit. There, the finger may lead past it, for example along the front of the palace.
+    /// </remarks>
     public static Vector3? FindBelow(Vector3 finger)
     {
         foreach (var exit in s_all)
