@@ -57,11 +57,13 @@ internal sealed partial class Child
         return Wait(seconds);
     }
 
-    /// <summary>Holds the finger still, so that the view moves under it.</summary>
-    public Child Rest(float seconds)
+    /// <summary>Holds the finger at the same point of the screen, so that the view moves under it.</summary>
+    /// <param name="sway">How far the finger sways to each side, as a fraction of the screen's height.</param>
+    public Child Rest(float seconds, float sway = 0)
     {
         var point = _fingers[0]();
-        _fingers[0] = () => point;
+        double start = Clock.Time;
+        _fingers[0] = () => point + new Vector2(sway * Screen.Y * (float)Math.Sin((Clock.Time - start) * Math.PI), 0);
         return Wait(seconds);
     }
 

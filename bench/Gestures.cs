@@ -24,6 +24,8 @@ public static class Gestures
         new("taps it, then the ground beside it", static c => c.Tap(c.Thing).Tap(c.Beside).StopsAt(c.Beside)),
         new("leads onto it, and lifts the finger", static c => c.Lead(c.Thing).Lift().Enters()),
         new("leads onto it, and rests there", static c => c.Lead(c.Thing).Rest(5).Enters()),
+        new("leads onto it, and sways there", static c => c.Lead(c.Thing).Rest(5, sway: 0.02f).Enters()),
+        new("leads onto it, pauses, and leads on", static c => !c.Lead(c.Thing).Rest(0.6f).Lead(c.Beyond).Wait(1).Lift().Enters()),
         new("leads across it, and on", static c => !c.Lead(c.Thing).Lead(c.Beyond).Wait(1).Lift().Enters()),
         new("leads onto it, then turns back", static c => !c.Lead(c.Thing).Lead(c.Beside).Lift().Enters())
     ];

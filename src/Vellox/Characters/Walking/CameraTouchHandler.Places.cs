@@ -6,9 +6,7 @@ public sealed partial class CameraTouchHandler
 {
     private const float EdgeWidth = 0.05f;                  // of the screen, as a fraction of its width
     private const float WaitTime = 1;                       // seconds that the character waits in front of a house
-    /// <summary>A finger has stopped if it has stayed within <see cref="MaxTremble"/> for this time.</summary>
-    private const float StopTime = 0.3f;                    // seconds
-    private const float MaxTremble = 0.02f;                 // as a fraction of the screen's height
+    private const float StopTime = 0.3f;                    // seconds without movement after which a finger has stopped
 
     // The exit on which the finger has landed, or the ground in front of the house, tree or prop on which it has
     // landed. Null if it has landed on the ground, or has moved on.
@@ -27,41 +25,30 @@ public sealed partial class CameraTouchHandler
     private Vector3? ExitAtStop => Clock.Time - _stopStart > StopTime ? ExitGate.FindBelow(_stopPoint) : null;
 
     /// <summary>True if the finger has moved so far that the player may mean something else.</summary>
-    private bool HasMovedOn => _place is null ? HasLeftStop : HasLeftPlace;
-
-    private bool HasLeftStop
-    {
-        get
-        {
-            // Small children can't keep a finger still while they wait for the character to reach the exit.
-            float maxDistance = ExitAtStop is null ? MaxTremble : TapLimits.Drift;
-            return Vector2.Distance(_stopPosition, _touchPosition) > maxDistance * Display.Main.RenderingSize.Y;
-        }
-    }
+    private bool HasMovedOn =>
+        _place is null ? TapLimits.HasDrifted(_stopPosition, _touchPosition) : HasLeftPlace(isNewTap: false);
 
     /// <remarks>
     /// While the view moves, the finger may follow the place, or stay where the place was on the screen. In both cases,
     /// the player still means this place.
     /// </remarks>
-    private bool HasLeftPlace
+    /// <param name="isNewTap">
+    /// True for a further tap of a series. It also means something else if it is on the ground close to the place.
+    /// </param>
+    private bool HasLeftPlace(bool isNewTap)
     {
-        get
-        {
-            var place = _camera!.WorldToScreen(_stopPoint).XY();
-            var movement = _touchPosition - _stopPosition;
-            return IsBeside(place, _touchPosition) && IsBeside(place, place + movement);
-        }
+        var place = _camera!.WorldToScreen(_stopPoint).XY();
+        var movement = _touchPosition - _stopPosition;
+        return IsBeside(_touchPosition) && IsBeside(place + movement);
+
+        bool IsBeside(Vector2 finger) =>
+            !TapSeries.IsSamePosition(place, finger)
+            || isNewTap && TapLimits.HasDrifted(place, finger) && IsOnOrdinaryGround(finger);
     }
 
-    /// <summary>Returns whether a finger has left a place, so that the player means something else.</summary>
-    /// <remarks>
-    /// Children aim badly. So if the finger is still close to the place, it only means something else if it is on the
-    /// ground there, and not on an object or an exit.
-    /// </remarks>
-    private bool IsBeside(Vector2 place, Vector2 finger)
+    /// <summary>Returns whether a finger is neither on an object nor on an exit.</summary>
+    private bool IsOnOrdinaryGround(Vector2 finger)
     {
-        if (!TapSeries.IsSamePosition(place, finger)) return true;
-        if (!TapLimits.HasDrifted(place, finger)) return false;
         var touched = FindTouchedObject(_camera!, _camera!.ScreenRay(finger));
         return FindGroundBelow(touched, finger) is null
             && FindGround(finger, isHeld: true) is { } ground

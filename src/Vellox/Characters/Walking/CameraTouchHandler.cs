@@ -43,6 +43,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     private Vector3? _goal;                                 // where the touch leads, or null if there is no ground
     private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
     private Vector2 _touchPosition;
+    private Vector2 _usedPosition;                          // the touch position for which the destination was set
     private double _touchStartTime;
     private double _appearanceTime;                         // unscaled, when the player has first seen the stage
     private Vector3 _positionAtTouchStart;
@@ -159,7 +160,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         // Props and characters pass on touches that have moved.
         bool hasJustLanded = _touchId == _latestTouchId && !TapLimits.HasDrifted(_latestTouchStart, _touchPosition);
         // Further taps of a series mean the same place as the first one.
-        if (touch.TapCount == 1 || _place is null || HasMovedOn) FindPlace(hasJustLanded);
+        if (touch.TapCount == 1 || _place is null || HasLeftPlace(isNewTap: true)) FindPlace(hasJustLanded);
         if (ActiveNavigator is not { } navigator) return;
         _positionAtTouchStart = CharacterPosition;
         navigator.Target?.SetVisible(true);
@@ -171,12 +172,12 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         if (_fittedNearPlane != NearPlane) RefreshCollider();
         if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) _appearanceTime = Clock.UnscaledTime;
         // The touch only ends a moment after the finger was lifted, in case the finger has only skipped. Until then,
-        // the duration and the goal of the touch stay the same, although the view still moves.
+        // the duration and the destination of the touch stay the same, although the view still moves.
         bool isLifted = Input.IsLifted(_touchId);
         if (isLifted) _touchStartTime += Clock.Delta;
-        if (!_isTouchActive || isLifted || ActiveNavigator is not { Agent: { } agent } navigator) return;
+        if (!_isTouchActive || ActiveNavigator is not { Agent: { } agent } navigator) return;
         if (IsSentToObject(navigator)) EndTouch();
-        else
+        else if (!isLifted || _touchPosition != _usedPosition)
         {
             LeadOnFromEdge(agent);
             UpdateDestination(navigator);
@@ -205,6 +206,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     /// </remarks>
     private void UpdateDestination(ICharacterNavigator navigator)
     {
+        _usedPosition = _touchPosition;
         bool isHeld = !IsTap;
         if (_hasSetDestination && !isHeld) return;
         if (HasMovedOn) FindPlace(hasLanded: _place is not null && !IsOnExit);
@@ -222,8 +224,11 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         if (!IsLeading(touch)) return;
         if (ActiveNavigator is { } navigator)
         {
-            // A finger that is lifted on an exit sends the character there, like a tap.
-            if (_goal is { } goal && ExitGate.FindAt(goal) is { } exit) MoveTarget(navigator, exit, isMoving: false);
+            // A finger that is lifted on an exit sends the character there, like a tap. But it must have stopped there,
+            // because the view may have moved the exit under a resting finger.
+            bool hasStoppedOnExit = IsOnExit || ExitGate.FindAt(_stopPoint) is not null;
+            if (hasStoppedOnExit && _goal is { } goal && ExitGate.FindAt(goal) is { } exit)
+                MoveTarget(navigator, exit, isMoving: false);
             else if (!IsLong)
             {
                 // If there is a destination, keep it, because the view has moved since the finger was lifted.
@@ -344,8 +349,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     private static Vector3 KeepClear(Vector3 touched, Vector3 ground)
     {
         var goal = EdgeClearance.Apply(touched, ground);
-        bool isExitTouched = ExitGate.FindAt(touched) is not null && ExitGate.FindAt(ground) is not null;
-        return isExitTouched || ExitGate.FindAt(goal) is null ? goal : ground;
+        return ExitGate.FindAt(goal) is null || ExitGate.FindAt(ground) is not null ? goal : ground;
     }
 
     private bool IsGround(Hit? touched) => touched is { } hit && _layerMask.Has(hit.Collider.Object.Layer);

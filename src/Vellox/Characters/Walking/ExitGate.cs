@@ -15,6 +15,7 @@ public sealed class ExitGate : Component
 {
     // Metres
     private const float Margin = 0.3f;                      // around the exit, because small children often miss it
+    private const float EdgeWidth = 0.1f;                   // of the exit, where a finger may still lead past it
     private const float GroundTolerance = 0.05f;            // uneven ground may be slightly below the gate
 
     private static readonly List<ExitGate> s_all = [];
@@ -77,7 +78,7 @@ public sealed class ExitGate : Component
     public static Vector3? FindBelow(Vector3 finger)
     {
         foreach (var exit in s_all)
-            if (exit.HasGroundAt(finger, -Margin)) return exit.Transform.Position;
+            if (exit.HasGroundAt(finger, -EdgeWidth)) return exit.Transform.Position;
         return null;
     }
 
