@@ -395,6 +395,23 @@ public sealed class LeadingTests : IDisposable
         Assert.True(Game.IsCovered);
     }
 
+    /// <summary>A touch ends 0.1 s after the finger was lifted. The other hand may be faster.</summary>
+    [Fact]
+    public void Seat_receives_the_character_although_the_last_touch_on_the_ground_has_not_ended()
+    {
+        StartAt("SaltmereBay", 0.8f, -4.5f);
+        var touches = Input.Devices.Touches;
+        touches[0] = ToScreen(new(-2, 0, -6));
+        _play.StepFor(1.2f);
+        Input.Devices.EndTouch(0);
+        _play.Step(4);
+        touches[1] = ToScreen(new(3.2f, 0.6f, 0.1f));
+        _play.StepFor(0.15f);
+        Input.Devices.EndTouch(1);
+        _play.StepFor(6);
+        Assert.True(CharacterUtilities.ActiveNavigator!.IsOnAnchor);
+    }
+
     /// <summary>The finger stops on the exit, and then trembles by 3 % of the screen's height.</summary>
     [Theory, InlineData("beach", 18.6f, -11.2f), InlineData("garden", -16, 19.4f), InlineData("palace", 0, 18.2f)]
     public void Finger_that_trembles_on_an_exit_leads_into_it(string way, float exitX, float exitZ)
@@ -402,7 +419,6 @@ public sealed class LeadingTests : IDisposable
         StartAt("SaltmereBay", exitX, exitZ - 4);
         var exit = ToScreen(new(exitX, 0, exitZ));
         _play.Hand.Drag(ToScreen(Position + new Vector3(0, 0, 1)), exit, frames: 48);
-        _play.StepFor(0.4f);
         var tremble = new Vector2(0, 0.03f * Display.Main.RenderingSize.Y);
         for (int frame = 0; frame < 300 && !Game.IsCovered; frame++)
             _play.Hand.Move(exit + tremble * MathF.Sin(frame / 5f));
