@@ -28,12 +28,13 @@ public sealed partial class CameraTouchHandler
     private bool HasMovedOn =>
         _place is null ? TapLimits.HasDrifted(_stopPosition, _touchPosition) : HasLeftPlace(isNewTap: false);
 
+    /// <summary>Returns whether the player no longer means the place on which the finger has landed.</summary>
     /// <remarks>
     /// While the view moves, the finger may follow the place, or stay where the place was on the screen. In both cases,
     /// the player still means this place.
     /// </remarks>
     /// <param name="isNewTap">
-    /// True for a further tap of a series. It also means something else if it is on the ground close to the place.
+    /// True for a further tap of a series. If it hits the ground close to the place, the player means this ground.
     /// </param>
     private bool HasLeftPlace(bool isNewTap)
     {
@@ -63,7 +64,7 @@ public sealed partial class CameraTouchHandler
     {
         if (_camera == null) return;
         var ray = _camera.ScreenRay(_touchPosition);
-        var touched = FindTouchedObject(_camera, ray);
+        var touched = hasLanded ? FindTouchedObject(_camera, ray) : null;
         (_stopPosition, _stopStart) = (_touchPosition, Clock.Time);
         _stopPoint = (hasLanded ? touched?.Point : FindGroundOn(ray)) ?? ray.Origin + ray.Direction * SkyDistance;
         if (!hasLanded) _place = null;
