@@ -42,6 +42,11 @@ public class DialogPromptView : KUIView
         }
     }
 
+    public static class FlowActions
+    {
+        public const string Close = DialogBuilder.FlowActionKeys.Close;
+    }
+
     [Authored] private KUIButton? _backgroundButton = null, _cancelButton = null;
     [Authored] private KUIButton? _closeButton = null, _confirmButton = null;
     [Authored] private KUIText? _message = null, _title = null;
@@ -56,7 +61,7 @@ public class DialogPromptView : KUIView
     private bool IsLocalized => GetParameterValue<bool>(FlowParameterKeys.IsLocalized);
 
     /// <summary>Closes the top view, even if it isn't a dialog.</summary>
-    public static void CloseView() => DialogBuilder.TriggerFlowAction(DialogBuilder.FlowActionKeys.Close, null);
+    public static void CloseView() => DialogBuilder.TriggerFlowAction(FlowActions.Close, null);
 
     // ---- Lifecycle ----
 

@@ -7,6 +7,11 @@ namespace Kestry.UI;
 /// </summary>
 public static class NetworkReachabilityDialog
 {
+    public static class FlowActions
+    {
+        public const string Close = DialogBuilder.FlowActionKeys.Close;
+    }
+
     public static class LocalizationKeys
     {
         public const string DialogConfirmButton = "CONFIRM_BUTTON_MSG";
