@@ -75,7 +75,7 @@ public sealed class CrossPromoUI : CrossPromoTray
     {
         if (KUIStyle.Instance?.Style is not { } style)
         {
-            Log.WarnOnce("The cross-promotion tray keeps its default colours: there is no KUIStyle");
+            Log.WarnOnce("There currently is no Style set to choose material colours with for your tray. Is your KUIStyle scriptable asset missing a reference?");
             return;
         }
         if (Background is { Material: { } material }) material.Set("_Color", style.PrimaryColor);
