@@ -59,6 +59,9 @@ public abstract class AdWrapper
     public AdConfig.AdEntry CachedAd { get; private set; } = AdConfig.AdEntry.Empty;
     public AdRewardInfo? AdRewardInfo { get; private set; }
     public bool IsSdkKeyValid => IsValidSDKKey();
+    protected string FIRST_LAUNCH_KEY => ModuleKey + "_FirstLaunch";
+    /// <summary>Save key for services that show a promotional popup. Not used by this app.</summary>
+    protected string PROMO_POPUP_KEY => ModuleKey + "_PromoPopup";
     protected AdHandler? CurrentAdHandler { get; set; }
     /// <summary>IDs for a third-party ad service, from a file that is packaged with the app.</summary>
     /// <remarks>Null until <see cref="LoadMasterKey"/> is called.</remarks>
@@ -82,10 +85,9 @@ public abstract class AdWrapper
 
     public virtual void OnWrapperLoaded()
     {
-        string key = ModuleKey + "_FirstLaunch";
         int installations = KestryNetworkService.User?.UserTelemetry.TotalNbInstall ?? 0;
-        _isFirstLaunch = SaveManager.Instance.Load(key, true) && installations < 2;
-        SaveManager.Instance.Save(key, false);
+        _isFirstLaunch = SaveManager.Instance.Load(FIRST_LAUNCH_KEY, true) && installations < 2;
+        SaveManager.Instance.Save(FIRST_LAUNCH_KEY, false);
     }
 
     public virtual void CreateConfiguration()

@@ -32,6 +32,8 @@ public abstract class MoreKestryView : SubjectObserver
     public virtual int CloseButtonTimer() => 0;
     public virtual bool ShouldTurnOffInGameCameras() => false;
     public virtual bool ShouldTurnOffKestryBranding() => false;
+    /// <summary>Whether the section has to fit the aspect ratio of the screen. Not used by this app.</summary>
+    public virtual bool ShouldCheckForAspect() => true;
 
     /// <summary>Shows the download button only if the app has a store page.</summary>
     public virtual void SetDownloadButtonStatus(KUIButton? downloadButton)
@@ -239,6 +241,7 @@ public class MoreKestryVideoPopupView : MoreKestryPopupView
     protected override ConfigURIs? CreativesOf(AppMetadata app) => app.VideoURIInfo;
 
     public override bool ShouldTurnOffInGameCameras() => true;
+    public override bool ShouldCheckForAspect() => false;
 
     protected override bool TryLoad(string file)
     {
