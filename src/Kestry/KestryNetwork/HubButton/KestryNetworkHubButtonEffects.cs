@@ -11,11 +11,7 @@ public abstract class KestryNetworkHubButtonUIEffect : Component
     protected static bool UsesUnscaledTime => KestryNetworkHubButtonManager.Instance.UseUnscaledTime;
     protected static float Delta => UsesUnscaledTime ? Clock.UnscaledDelta : Clock.Delta;
 
-    protected override void OnWake()
-    {
-        _button = Get<KestryNetworkHubButton>();
-        if (_button is null) Debugging.Tracewell.LogException("KestryNetworkHubButton", "Cannot find component");
-    }
+    protected override void OnWake() => _button = GetComponentInObject<KestryNetworkHubButton>(Object);
 
     /// <summary>Plays the animation during which the icon changes.</summary>
     public virtual void StartEffect() { }
@@ -35,6 +31,17 @@ public abstract class KestryNetworkHubButtonUIEffect : Component
         _animationTask?.Stop();
         _animationTask = StartTask(animation);
     }
+
+    protected static IWait WaitForSeconds(float duration, bool isRealtime) =>
+        isRealtime ? Wait.UnscaledSeconds(duration) : Wait.Seconds(duration);
+
+    /// <summary>Logs an exception if the object has no such component.</summary>
+    protected static T? GetComponentInObject<T>(SceneObject obj) where T : class
+    {
+        var component = obj.Get<T>();
+        if (component is null) Debugging.Tracewell.LogException("KestryNetworkHubButton", "Cannot find component");
+        return component;
+    }
 }
 
 /// <summary>Plays named animation clips, in which the button turns, waves and comes to rest.</summary>
@@ -51,25 +58,25 @@ public sealed class KestryNetworkHubButtonUIBlurbWave : KestryNetworkHubButtonUI
     private IEnumerator ChangeIcons()
     {
         float length = PlayClip("ChangeIcons");
-        yield return KestryNetworkHubButtonManager.Instance.WaitFor(IconChangeTime);
+        yield return WaitForSeconds(IconChangeTime, UsesUnscaledTime);
         ChangeIcon();
-        yield return KestryNetworkHubButtonManager.Instance.WaitFor(Math.Max(0, length - IconChangeTime));
+        yield return WaitForSeconds(Math.Max(0, length - IconChangeTime), UsesUnscaledTime);
         yield return Settle();
     }
 
     private IEnumerator SlideIn()
     {
         float length = PlayClip("In");
-        yield return KestryNetworkHubButtonManager.Instance.WaitFor(SparkleTime);
+        yield return WaitForSeconds(SparkleTime, UsesUnscaledTime);
         _introSparkles?.Stop();
-        yield return KestryNetworkHubButtonManager.Instance.WaitFor(length);
+        yield return WaitForSeconds(length, UsesUnscaledTime);
         yield return Settle();
     }
 
     private IEnumerator Settle()
     {
         PlayClip("Still");
-        yield return KestryNetworkHubButtonManager.Instance.WaitFor(RestTime);
+        yield return WaitForSeconds(RestTime, UsesUnscaledTime);
         PlayClip("Idle_02");
     }
 
