@@ -41,7 +41,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private readonly EventWrapper _payoffStepEndTrigger = new();
     private readonly EventWrapper _restoreStepEndTrigger = new();
     private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxService) };
-    private readonly FtuxSaveData _saveData = new FtuxSaveDataReader().Read();
+    private readonly FtuxSaveData _saveData = LoadData(SaveManager.Instance);
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
     private readonly FtuxVoiceoverPlayer _voiceoverPlayer = new();
     private readonly StageTimer _voiceoverTimer, _shimmerHintTimer, _trailTimer, _payoffTimer;
@@ -119,13 +119,25 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     {
         _saveData.IsAdventureFtuxCompleted = completed;
         _isFtuxInProgress = false;
-        new FtuxSaveDataWriter().Write(_saveData);
+        SaveData(SaveManager.Instance, _saveData);
     }
 
     public void SetDollhouseFtuxCompleted(bool completed)
     {
         _saveData.IsDollhouseFtuxCompleted = completed;
-        new FtuxSaveDataWriter().Write(_saveData);
+        SaveData(SaveManager.Instance, _saveData);
+    }
+
+    public static FtuxSaveData LoadData(SaveManager saveManager)
+    {
+        ArgumentNullException.ThrowIfNull(saveManager);
+        return new FtuxSaveDataReader(saveManager).Read();
+    }
+
+    public static void SaveData(SaveManager saveManager, FtuxSaveData data)
+    {
+        ArgumentNullException.ThrowIfNull(saveManager);
+        new FtuxSaveDataWriter(saveManager).Write(data);
     }
 
     /// <summary>
@@ -134,7 +146,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     /// </summary>
     private void OnCloudRead()
     {
-        var read = new FtuxSaveDataReader().Read();
+        var read = LoadData(SaveManager.Instance);
         _saveData.IsDollhouseFtuxCompleted |= read.IsDollhouseFtuxCompleted;
         if (AdventureFtuxCompleted is null) _saveData.IsAdventureFtuxCompleted |= read.IsAdventureFtuxCompleted;
     }
