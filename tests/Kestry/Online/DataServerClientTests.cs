@@ -285,6 +285,36 @@ public sealed class DataServerClientTests : IDisposable
         Assert.Single(_play.LogErrors);
     }
 
+    private sealed class FailingHardware : IHardwareService
+    {
+        public string DeviceModel => "";
+        public string DeviceName => "";
+        public string DeviceType => "";
+        public int SystemMemorySize { get; set; }
+        public T GetDevice<T>(int index = 0) where T : class, IHardwareDevice => throw new IOException("on purpose");
+        public IReadOnlyList<T?>? GetDevices<T>() where T : class, IHardwareDevice => null;
+    }
+
+    [Fact]
+    public void Requests_fail_and_can_be_repeated_if_processing_the_response_throws()
+    {
+        _play.ExpectErrors();
+        CreateConfiguration();
+        int errors = 0, responses = 0;
+        _lamp.ErrorReceived += _ => errors++;
+        _lamp.ServerResponseReceived += _ => responses++;
+        StartClient();
+        CoreServices.Set<IHardwareService>(new FailingHardware());
+        _play.StepFor(5);
+        Assert.Equal((1, 0), (errors, responses));
+        Assert.StartsWith("Exception encountered whilst parsing", Assert.Single(_play.LogErrors));
+
+        CoreServices.Set<IHardwareService>(new HardwareService());
+        _lamp.Load();
+        _play.StepFor(2);
+        Assert.Equal((1, 1, 2), (errors, responses, _lamp.Power));
+    }
+
     [Fact]
     public void Unusable_document_is_ignored_in_this_session_and_the_next()
     {

@@ -336,6 +336,11 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
                 if (FindRequest(entry) is { } request) Complete(request, response[request.Key]);
             if (hasLocationChanged) FilterStatusHandler.UpdateFilterStatuses();
         }
+        catch (Exception e)
+        {
+            Log.Error($"Exception encountered whilst parsing DataServerClient Parsing\nException: {e}");
+            HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: The response could not be processed");
+        }
         finally
         {
             _isProcessingQueue = false;
