@@ -5,6 +5,7 @@ namespace Kestry.Voiceovers;
 /// <summary>A requested voiceover, while it is waiting, queued or playing.</summary>
 public sealed class ManagedVoiceover
 {
+    private readonly VoiceoverManager _manager;
     private AudioClip? _audioClip;                           // the clip that this request has assigned to its source
     private int? _suspendedPosition;                         // in samples; null if the clip was not playing
 
@@ -13,8 +14,8 @@ public sealed class ManagedVoiceover
     internal double DelayTime, PlaybackTime;
     internal bool IsDue, WasQueued;
 
-    internal ManagedVoiceover(VoiceoverResource resource, AudioSource? audioSource) =>
-        (Resource, AudioSource) = (resource, audioSource);
+    internal ManagedVoiceover(VoiceoverManager manager, VoiceoverResource resource, AudioSource? audioSource) =>
+        (_manager, Resource, AudioSource) = (manager, resource, audioSource);
 
     /// <summary>
     /// A copy of the requested asset, so that the state of each request is separate. Only requests for the same
@@ -38,6 +39,10 @@ public sealed class ManagedVoiceover
 
     /// <summary>False if the audio source is playing another clip by now.</summary>
     public bool IsPlaying => OwnsSource && AudioSource!.IsPlaying;
+
+    /// <summary>The asset whose clip is played. For a collection, this is one of its voiceovers.</summary>
+    internal VoiceoverResource? PlayedResource =>
+        Resource is VoiceoverResourceCollection collection ? collection.Current : Resource;
 
     private bool OwnsSource => _audioClip is not null && AudioSource != null && AudioSource.Clip == _audioClip;
 
@@ -101,10 +106,31 @@ public sealed class ManagedVoiceover
         _suspendedPosition = null;
     }
 
+    /// <summary>Resets the time since the request and the playback time.</summary>
+    public void Reset() => DelayTime = PlaybackTime = 0;
+
+    // ---- Callbacks ----
+
+    public void OnStarted()
+    {
+        Guard.Raise(OnStart, Resource);
+        Resource.OnStarted();
+    }
+
+    public void OnEnded()
+    {
+        Guard.Raise(OnEnd, Resource);
+        // The asset's OnEnded() unloads the clip, so don't call it if another request is still playing the same clip.
+        if (!_manager.IsInUse(PlayedResource)) Resource.OnEnded();
+    }
+
+    public void OnInterrupted() => Guard.Raise(OnInterrupt, Resource);
+    public void OnIgnored() => Guard.Raise(OnIgnore, Resource);
+
     public void ClearCallbacks() => OnStart = OnEnd = OnPause = OnResume = OnInterrupt = OnIgnore = null;
 
     /// <summary>Discards the request without calling its callbacks.</summary>
-    internal void Destroy()
+    public void Destroy()
     {
         ClearCallbacks();
         if (Resource is not VoiceoverResourceCollection) Objects.Destroy(Resource);

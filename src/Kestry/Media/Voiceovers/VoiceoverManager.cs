@@ -107,7 +107,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         if (pending is null)
         {
             var source = audioSource != null ? audioSource : s_defaultAudioSource;
-            pending = new ManagedVoiceover(Copy(resource, localeOverride), source);
+            pending = new ManagedVoiceover(this, Copy(resource, localeOverride), source);
             _pendingVoiceovers.Add(pending);
         }
         // Repeated requests play the voiceover only once, but the callbacks of each request are called.
@@ -264,13 +264,13 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         }
         if (interrupted is not null)
         {
-            Guard.Raise(interrupted.OnInterrupt, interrupted.Resource);
+            interrupted.OnInterrupted();
             interrupted.Stop();
             End(interrupted, isStopped: true, isInterrupted: true);
         }
         _currentVoiceover = voiceover;
         _activeVoiceovers.Add(voiceover);
-        voiceover.PlaybackTime = 0;
+        voiceover.Reset();
         if (IsEnabled) voiceover.Play();
         // In a sequence, each voiceover starts the cooldown again. Remove the previous cooldown first, because
         // RaiseStarted() keeps an existing one.
@@ -288,7 +288,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void Ignore(ManagedVoiceover voiceover)
     {
-        Guard.Raise(voiceover.OnIgnore, voiceover.Resource);
+        voiceover.OnIgnored();
         RaiseStarted(voiceover);
         RaiseEnded(voiceover);
         PlayNextInQueue();
@@ -296,11 +296,9 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void RaiseStarted(ManagedVoiceover voiceover)
     {
-        var resource = voiceover.Resource;
         Guard.Raise(VoiceoverStarted, voiceover);
-        Guard.Raise(voiceover.OnStart, resource);
-        resource.OnStarted();
-        StartCooldown(resource);
+        voiceover.OnStarted();
+        StartCooldown(voiceover.Resource);
     }
 
     private void StartCooldown(VoiceoverResource resource)
@@ -337,16 +335,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void RaiseEnded(ManagedVoiceover voiceover)
     {
-        Guard.Raise(voiceover.OnEnd, voiceover.Resource);
-        // OnEnded() unloads the clip, so don't call it if the same clip is still playing for another request.
-        var ended = PlayedResource(voiceover);
-        bool isPlaying = _activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), ended));
-        if (!isPlaying) voiceover.Resource.OnEnded();
+        voiceover.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }
 
-    private static VoiceoverResource? PlayedResource(ManagedVoiceover voiceover) =>
-        voiceover.Resource is VoiceoverResourceCollection collection ? collection.Current : voiceover.Resource;
+    internal bool IsInUse(VoiceoverResource? played) =>
+        _activeVoiceovers.Exists(active => ReferenceEquals(active.PlayedResource, played));
 
     private void PlayNextInQueue()
     {
