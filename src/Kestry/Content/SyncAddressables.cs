@@ -24,7 +24,7 @@ public static class SyncAddressables
         {
             var error = handle.Error;
             handle.Release();
-            throw new InvalidOperationException($"Sync LoadAsset has null result {key}{(error is null ? "" : $" Exception: {error}")}");
+            throw new InvalidOperationException($"Sync LoadAsset has null result {key}{(error is null ? "" : $" Exception: {error}")}", error);
         }
         // An earlier call has loaded this asset as another type, so replace its handle.
         held?.Release();

@@ -373,8 +373,12 @@ public sealed class VoiceoverTests : IDisposable
         public Locale? SystemLocale => null;
         public string? FormatCurrency(Locale locale, decimal value) => null;
 
-        public IReadOnlyList<Locale> GetFallbacks(Locale locale) =>
-            locale.ID == "es-MX" ? [locale, Locale.Parse("es")!, Locale.Parse("en")!] : [locale];
+        public IReadOnlyList<Locale> GetFallbacks(Locale locale) => locale.ID switch
+        {
+            "es-MX" => [locale, Locale.Parse("es")!, Locale.Parse("en")!],
+            "de" => throw new FormatException("on purpose"),
+            _ => [locale]
+        };
 
         public LocalizedFont? GetFont(Locale locale, Font? font) => null;
         public string? GetText(string key, string? defaultValue) => defaultValue;
@@ -406,6 +410,30 @@ public sealed class VoiceoverTests : IDisposable
         Narrator.Play(hello, localeOverride: "en");
         _fixture.Wait(0.1f);
         Assert.Equal("en/Hello", _fixture.AudibleClips);
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Exception_while_loading_a_clip_does_not_prevent_the_callbacks(bool isPackaged)
+    {
+        _fixture.Play.ExpectErrors();
+        CoreServices.Set<ILocalizationService>(new FakeLocalization { Locale = Locale.Parse("de") });
+        if (isPackaged) Create<Voiceover>("A");
+        else Create<AddressableVoiceover>("A");
+        Do("A 0.1");
+        Assert.Equal("A is ignored, A starts, A ends", string.Join(", ", _events));
+        Assert.Contains("on purpose", Assert.Single(_fixture.Play.LogErrors));
+    }
+
+    [Fact]
+    public void Missing_clip_is_logged_once_with_the_reason()
+    {
+        _fixture.Play.ExpectErrors();
+        CoreServices.Set<ILocalizationService>(new FakeLocalization { Locale = null });
+        Create<AddressableVoiceover>("Mute", "\"_disableDuration\": 0.1", hasSound: false);
+        Do("Mute 1 Mute 0.1");
+        const string warning = "Voiceover Mute not found. Exception: the content has no AudioClip \"Audio/VO/Mute\"";
+        Assert.Single(_fixture.Play.LogLines, line => line.StartsWith(warning));
+        Assert.Contains("Current Locale is null", Assert.Single(_fixture.Play.LogErrors));
     }
 
     [Fact]

@@ -1,5 +1,7 @@
 using Kestry.Audio;
+using Kestry.Core;
 using Kestry.Debugging;
+using Kestry.Localization;
 
 namespace Kestry.Voiceovers;
 
@@ -35,7 +37,14 @@ public class AddressableVoiceover : VoiceoverResource
         if (ActiveLocaleID != _localeID) Release();
         if (_audioClip != null) return _audioClip;
         _localeID = ActiveLocaleID;
-        if (Load()) PlaybackDuration = _audioClip!.Length;
+        try
+        {
+            if (Load()) PlaybackDuration = _audioClip!.Length;
+        }
+        catch (Exception e)
+        {
+            Log.Error($"AddressableVoiceover encountered an error loading '{Name}' AudioClip. ErrorMessage: {e.Message}", e);
+        }
         return _audioClip;
     }
 
@@ -44,12 +53,11 @@ public class AddressableVoiceover : VoiceoverResource
         if (_isLocalized)
         {
             if (LocaleOverride.Length > 0 && TryLoad(LocaleOverride)) return true;
+            if (CoreServices.Get<ILocalizationService>() is { Locale: null }) Log.ErrorOnce("Current Locale is null");
             foreach (var locale in AudioManager.GetFallbackLocaleIdentifiers())
                 if (TryLoad(locale)) return true;
         }
-        if (TryLoad("")) return true;
-        Log.Warning($"Voiceover {_audioClipName} not found; nothing is played", this);
-        return false;
+        return TryLoad("");
     }
 
     /// <param name="locale">Empty for the clip that is shared by all languages.</param>
@@ -65,7 +73,8 @@ public class AddressableVoiceover : VoiceoverResource
         }
         catch (InvalidOperationException e)
         {
-            Tracewell.LogFormat(nameof(AddressableVoiceover), "Voiceover {0} not found for locale {1}, checking fallbacks. Exception: {2}", Name, locale, e);
+            if (locale.Length == 0) Log.WarnOnce($"Voiceover {Name} not found. Exception: {(e.InnerException ?? e).Message}");
+            else Tracewell.LogFormat(nameof(AddressableVoiceover), "Voiceover {0} not found for locale {1}, checking fallbacks. Exception: {2}", Name, locale, e);
             if (Home.At(path).FirstOrDefault(static file => file.Kind != ".ogg") is { } unusable)
                 Log.WarnOnce($"{unusable} is not played, because voiceovers have to be .ogg files");
             return false;

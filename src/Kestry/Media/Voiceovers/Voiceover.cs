@@ -38,6 +38,19 @@ public class Voiceover : VoiceoverResource
     {
         if (_audioClipName.Length == 0) _audioClipName = Name;
         if (_audioClip != null) return _audioClip;
+        try
+        {
+            return Load();
+        }
+        catch (Exception e)
+        {
+            Log.Error($"Exception encountered: {e.Message}.\nStack Trace:\n{e.StackTrace}");
+            return LocalizedAudioClip;
+        }
+    }
+
+    private AudioClip? Load()
+    {
         if (_isLocalized)
         {
             var locales = AudioManager.GetFallbackLocaleIdentifiers();
