@@ -28,6 +28,7 @@ public sealed record CloudRequestError(
 public static class CloudRequest
 {
     private const string ReadOperation = "read", UpdateOperation = "update";
+    private const int MaxLoggedLength = 20;                 // in characters
 
     /// <summary>Checks the user's IDs.</summary>
     /// <remarks>The callback receives the public ID, which is null or empty if the user has none.</remarks>
@@ -99,9 +100,16 @@ public static class CloudRequest
             + $"&accountTable={Uri.EscapeDataString(tableName)}&consistentRead={consistentRead}";
         Send(address, "doesidexist", WebRequest.Get, request =>
         {
-            if (bool.TryParse(request.Handler.Text, out bool exists)) completed(exists);
-            else Fail("The server is not returning a valid response when performing the CloudRequest.DoesIdExist "
-                + "operation.", WebResult.DataError);
+            string response = request.Handler.Text;
+            if (bool.TryParse(response, out bool exists))
+            {
+                completed(exists);
+                return;
+            }
+            // Log only the beginning: an error page may repeat the address, which contains the user's ID.
+            if (response.Length > MaxLoggedLength) response = response[..MaxLoggedLength] + "…";
+            Fail("The server is not returning a valid response when performing the CloudRequest.DoesIdExist "
+                + $"operation. Server sent back: {response}", WebResult.DataError);
         }, failure => Guard.Raise(error, failure));
 
         void Fail(string message, WebResult result)

@@ -501,6 +501,20 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal((expected, expected is null), (result, problem is not null));
     }
 
+    [Theory]
+    [InlineData("yes", "yes")]
+    [InlineData("<!DOCTYPE html><p>Please log in to see http://cloud.example/?userId=user</p>", "<!DOCTYPE html><p>Pl…")]
+    public void Invalid_answer_to_DoesIdExist_is_logged_without_the_ID(string response, string logged)
+    {
+        _play.ExpectErrors();
+        WebHosts.Serve("cloud.example", _ => HostResponse.Ok(response));
+        string? problem = null;
+        CloudRequest.DoesIdExist("http://cloud.example/", "user", "KestryAccountIDs", _ => { }, error => problem = error.ErrorMessage);
+        _play.Step(2);
+        Assert.EndsWith($"Server sent back: {logged}", problem);
+        Assert.Equal(problem, Assert.Single(_play.LogErrors).Split('\n')[0]);
+    }
+
     /// <summary>The configuration that allows new IDs may arrive after that of cloud saving.</summary>
     /// <remarks>The same is true for a parent's consent.</remarks>
     [Fact]
