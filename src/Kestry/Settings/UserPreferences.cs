@@ -119,9 +119,9 @@ public static class UserPreferences
     public static T? Load<T>(string key, object? defaultValue)
     {
         var saves = SaveManager.Instance;
-        object? value = default(T);
+        object? value = defaultValue ?? default(T);
         // Callers may pass an int as the default of a float.
-        if (defaultValue is not null) value = Convert.ChangeType(defaultValue, typeof(T), CultureInfo.InvariantCulture);
+        if (value is not (T or null)) value = Convert.ChangeType(value, typeof(T), CultureInfo.InvariantCulture);
         if (typeof(T) == typeof(bool)) value = saves.Load(key, (bool)value!);
         else if (typeof(T) == typeof(float)) value = saves.Load(key, (float)value!);
         else if (typeof(T) == typeof(int)) value = saves.Load(key, (int)value!);

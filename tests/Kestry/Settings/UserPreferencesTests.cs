@@ -59,4 +59,12 @@ public sealed class UserPreferencesTests
         Assert.Contains(error, Assert.Single(play.LogErrors));
         Assert.False(SaveManager.Instance.ContainsKey("A"));
     }
+
+    [Fact]
+    public void Preference_of_an_unsupported_type_has_its_default_value()
+    {
+        using var play = new Play().ExpectErrors();
+        Assert.Equal(3, UserPreferences.Load<int?>("A", 3));
+        Assert.Contains("Unable to load object of type \"Nullable`1\".", Assert.Single(play.LogErrors));
+    }
 }
