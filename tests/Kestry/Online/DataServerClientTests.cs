@@ -188,7 +188,7 @@ public sealed class DataServerClientTests : IDisposable
         Assert.Equal(2, other.Power);
     }
 
-    [Theory, InlineData(""), InlineData("<RSAKeyValue/>"), InlineData("no key at all")]
+    [Theory, InlineData(""), InlineData("<RSAKeyValue/>"), InlineData("no key at all"), InlineData("<RSAKeyValue><Modulus>?</Modulus><Exponent>AQAB</Exponent></RSAKeyValue>")]
     public void Documents_are_ignored_without_a_valid_public_key(string publicKey)
     {
         _content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = FakeDataServer.Address, ["PublicKey"] = publicKey }.ToJson()!);

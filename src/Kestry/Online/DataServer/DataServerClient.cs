@@ -452,7 +452,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
             return key.VerifyData(
                 data, bytes.AsSpan(0, length), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
         }
-        catch (CryptographicException e)
+        catch (Exception e) when (e is CryptographicException or FormatException)
         {
             Log.WarnOnce($"The data server's public key is invalid ({e.Message}): all of its documents are ignored");
             return false;
