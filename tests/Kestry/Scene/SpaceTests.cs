@@ -166,18 +166,21 @@ public sealed class SpaceTests : IDisposable
         Assert.Equal("LeftHand+Balloon LeftHand-Balloon", TakeEvents());
     }
 
-    [Fact]
-    public void FarClipPlaneRaycaster_lets_the_background_receive_taps()
+    [Theory]
+    [InlineData(false, "50 -1")]
+    [InlineData(true, "30 -1")]
+    public void FarClipPlaneRaycaster_lets_the_background_receive_taps(bool hasOwnCamera, string expected)
     {
         var camera = Objects.New("Camera").Add<Camera>();
         (camera.IsMain, camera.Far) = (true, 50);
         var sky = Objects.New("Sky");
+        if (hasOwnCamera) sky.Add<Camera>().Far = 30;
         sky.Add<FarClipPlaneRaycaster>();
         sky.Add<PointerTrigger>().EventMask = PointerTriggerEventFlags.Clicked;
         sky.Get<PointerTrigger>()!.Clicked += (_, e) =>
             _events.Add($"{e.CurrentRay.WorldPosition.Z:0} {e.CurrentRay.WorldNormal.Z:0}");
         Objects.New("Events").Add<EventSystem>();
         _play.Hand.Tap(new(300, 200));
-        Assert.Equal("50 -1", TakeEvents());
+        Assert.Equal(expected, TakeEvents());
     }
 }

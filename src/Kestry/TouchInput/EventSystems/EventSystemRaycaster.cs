@@ -6,13 +6,19 @@ namespace Kestry.EventSystems.Behaviours;
 /// <remarks>Not used by this app.</remarks>
 public abstract class EventSystemRaycaster : Raycaster
 {
+    /// <summary>The camera on this component's object, unless the scene file sets another.</summary>
+    /// <remarks>If this is null, the main camera is used.</remarks>
     [Authored] private Camera? _camera = null;
     /// <summary>The object of this component, unless the scene file sets another.</summary>
     [Authored] private SceneObject? _eventReceiver = null;
 
     public override Camera? Camera => GetOrFallback(_camera, Engine.Camera.Main);
 
-    protected override void OnFieldsRestored() => _eventReceiver ??= Object;
+    protected override void OnFieldsRestored()
+    {
+        _camera ??= Get<Camera>();
+        _eventReceiver ??= Object;
+    }
 
     public override void Raycast(PointerEvent eventData, List<RayResult> results)
     {
