@@ -11,7 +11,7 @@ public sealed class SpaceTests : IDisposable
 {
     private const string Gate = """
         {"objects": [{"name": "Gate", "components": [
-            {"type": "BoxCollider", "Center": [-1, 0, 0], "Size": [2, 2, 2], "IsTrigger": true}, {"type": "BoxCollider", "Center": [1, 0, 0], "Size": [2, 2, 2], "IsTrigger": true},
+            {"type": "BoxCollider", "Center": [-1, 0, 0], "Size": [2, 2, 2], "IsTrigger": true}, {"type": "BoxCollider", "Center": [1, 0, 0], "Size": [2, 2, 2]},
             {"type": "IntersectionTrigger", "_layerMask": ["Default"], "_eventMask": ["Entered", "Exited"]}]}]}
         """;
 
@@ -56,6 +56,29 @@ public sealed class SpaceTests : IDisposable
         Assert.Equal("+Ball +Ball -Ball", TakeEvents());
         Assert.True(gate.Contains(new(1.9f, 0, 0)));
         Assert.False(gate.Contains(new(2.1f, 0, 0)));
+    }
+
+    [Fact]
+    public void IntersectionTrigger2D_raises_events_for_objects_that_pass_through_it()
+    {
+        using var folder = new TestContent();
+        folder.Write("test/Scenes/Gate.scene.json", """
+            {"objects": [{"name": "Gate", "components": [
+                {"type": "BoxCollider2D", "Size": [2, 2]},
+                {"type": "IntersectionTrigger2D", "_layerMask": ["Default"], "_eventMask": ["Entered", "Exited"]}]}]}
+            """);
+        _play.Load("Gate");
+        var gate = Objects.Find("Gate")!.Get<IntersectionTrigger2D>()!;
+        gate.Entered += (_, o) => _events.Add($"+{o.Name}");
+        gate.Exited += (_, o) => _events.Add($"-{o.Name}");
+        var ball = Objects.New("Ball");
+        ball.Add<BoxCollider2D>();
+        foreach (int x in (int[])[-5, 0, 5])
+        {
+            ball.Transform.Position = new(x, 0, 0);
+            _play.Step();
+        }
+        Assert.Equal("+Ball -Ball", TakeEvents());
     }
 
     [Fact]

@@ -4,6 +4,9 @@ namespace Kestry.Triggers.Behaviours;
 public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionTrigger where TCollider : Component
 {
     /// <summary>If not authored, the colliders on the same object are used.</summary>
+    /// <remarks>
+    /// In either case, the colliders become triggers. If the object also has a solid collider, list only the others.
+    /// </remarks>
     [Authored] private List<TCollider>? _colliders = null;
     [Authored] private IntersectionTriggerEventFlags _eventMask;
     /// <summary>Set this for triggers that move all the time.</summary>
@@ -49,8 +52,15 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     /// <summary>May contain colliders that have been destroyed.</summary>
     protected List<TCollider> Colliders => _colliders ?? [];
     protected abstract Box BoundsOf(TCollider collider);
+    protected abstract void MakeTrigger(TCollider collider);
 
-    protected override void OnWake() => _colliders ??= [.. Object.GetAll<TCollider>()];
+    protected override void OnWake()
+    {
+        _colliders ??= [.. Object.GetAll<TCollider>()];
+        // A solid collider would stop the objects that should enter it.
+        foreach (var collider in _colliders)
+            if (collider != null) MakeTrigger(collider);
+    }
 
     protected override void OnStart()
     {
@@ -109,6 +119,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
 public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
 {
     protected override Box BoundsOf(Collider collider) => collider.Bounds;
+    protected override void MakeTrigger(Collider collider) => collider.IsTrigger = true;
 
     protected override void OnTriggerEntered(Collider other)
     {
@@ -137,6 +148,7 @@ public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
 public sealed class IntersectionTrigger2D : IntersectionTrigger<Collider2D>
 {
     protected override Box BoundsOf(Collider2D collider) => collider.Bounds;
+    protected override void MakeTrigger(Collider2D collider) => collider.IsTrigger = true;
 
     protected override void OnTriggerEntered(Collider2D other)
     {
