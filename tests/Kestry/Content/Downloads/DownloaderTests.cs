@@ -249,6 +249,22 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Theory]
+    [InlineData(true, "toys", "b.txt", "", "a.txt")]
+    [InlineData(false, "hats", "a.txt", "b.txt")]
+    [InlineData(false, "toys", "a.txt")]
+    public void Equal_bulk_requests_can_be_in_progress_together(bool areEqual, string tag, params string[] paths)
+    {
+        BulkRequest first = new("toys", ["a.txt", "b.txt"]), second = new(tag, paths);
+        Assert.Equal(areEqual, BulkRequest.Equals(first, second));
+        Assert.Equal(areEqual, first.GetHashCode() == second.GetHashCode());
+        first.StartDownload();
+        second.StartDownload();
+        Assert.Equal(2, _downloader.ActiveDownloadRequests.Count);
+        StepUntilIdle();
+        Assert.Equal((true, true), (first.IsComplete, second.IsComplete));
+    }
+
+    [Theory]
     [InlineData(true, "a.txt", "all InvalidResponse", "all completed")]
     [InlineData(false, "a.txt", "c.txt", "all InvalidResponse", "all completed")]
     public void Bulk_request_fails_if_one_of_its_files_does(bool abortOnFailure, params string[] expectedEvents)

@@ -49,6 +49,20 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         return new BulkRequest(tag, paths);
     }
 
+    /// <summary>Whether two requests have the same tag and files. Also true if both are null.</summary>
+    /// <remarks>
+    /// <see cref="object.Equals(object)"/> and collections compare references instead, so that two requests for the
+    /// same files can be in progress.
+    /// </remarks>
+    public static bool Equals(BulkRequest? first, BulkRequest? second)
+    {
+        if (first is null || second is null) return first == second;
+        return first.Tag == second.Tag && first.Count == second.Count && first._hash == second._hash;
+    }
+
+    /// <summary>Returns the <see cref="CalculateAssetHash"/> of the tag and the files.</summary>
+    public override int GetHashCode() => _hash;
+
     /// <summary>The hash does not depend on the order of the files.</summary>
     public static int CalculateAssetHash(string tag, IEnumerable<string> paths)
     {
