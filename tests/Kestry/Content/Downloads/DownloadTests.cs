@@ -280,6 +280,24 @@ public sealed class DownloadTests : IDisposable
         Assert.NotNull(((BundleDownloadRequest)_content.Download("toys.unity3d")).GetRequestContents());
     }
 
+    private sealed class Archive(Dictionary<string, string> texts) : AssetDirectory
+    {
+        public override string PathDirectory => "/archive";
+        public override bool FileExists(string path) => texts.ContainsKey(path);
+        public override byte[]? FileReadAllBytes(string path) => System.Text.Encoding.UTF8.GetBytes(texts[path]);
+        public override string? FileReadAllText(string path) => texts[path];
+    }
+
+    [Fact]
+    public void AssetDirectory_can_contain_files_that_are_not_in_the_file_system()
+    {
+        var archive = new Archive(new() { ["/archive/Content/toys/drum.txt"] = "boom", ["/secret.txt"] = "hidden" });
+        Assert.Equal("boom", archive.ReadAllText("toys/drum.txt"));
+        Assert.Equal("boom"u8.ToArray(), archive.ReadAllBytes("toys/drum.txt"));
+        Assert.Null(archive.ReadAllText("toys/bell.txt"));
+        Assert.False(archive.Exists("/secret.txt"));
+    }
+
     [Fact]
     public void Image_request_with_a_fallback_texture_always_succeeds()
     {

@@ -10,7 +10,7 @@ public abstract class AssetDirectory
 
     /// <summary>The parent of the content folder.</summary>
     public abstract string PathDirectory { get; }
-    public string Path => System.IO.Path.Combine(PathDirectory, ContentDirectory);
+    public string Path => Combine(PathDirectory, ContentDirectory);
 
     private static string ContentDirectory =>
         AssetDownloaderConfiguration.Instance?.ContentDirectory ?? AssetDownloaderConfiguration.DefaultDirectory;
@@ -49,11 +49,11 @@ public abstract class AssetDirectory
     // ---- Files ----
 
     public bool Exists(string relativePath) =>
-        IsInside(relativePath) && File.Exists(RelativeToAbsolutePath(relativePath));
+        IsInside(relativePath) && FileExists(RelativeToAbsolutePath(relativePath));
 
     /// <summary>Null if the file does not exist or can't be read.</summary>
-    public byte[]? ReadAllBytes(string relativePath) => Read(relativePath, File.ReadAllBytes);
-    public string? ReadAllText(string relativePath) => Read(relativePath, File.ReadAllText);
+    public byte[]? ReadAllBytes(string relativePath) => Read(relativePath, FileReadAllBytes);
+    public string? ReadAllText(string relativePath) => Read(relativePath, FileReadAllText);
 
     /// <param name="relativePath">
     /// Path of the subfolder to search. If it is empty, the content folder itself is searched.
@@ -71,7 +71,7 @@ public abstract class AssetDirectory
     /// Thrown if the path is empty or invalid, or if it leads out of this folder.
     /// </exception>
     public string RelativeToAbsolutePath(string path) =>
-        IsInside(path) ? System.IO.Path.Combine(Path, path) : throw new ArgumentException($"\"{path}\" is not a valid path of a content file.", nameof(path));
+        IsInside(path) ? Combine(Path, path) : throw new ArgumentException($"\"{path}\" is not a valid path of a content file.", nameof(path));
 
     /// <summary>
     /// Converts an absolute path to a path that is relative to this folder and begins with a slash. Returns paths in
@@ -83,7 +83,17 @@ public abstract class AssetDirectory
         return absolutePath.StartsWith(Path, StringComparison.Ordinal) ? absolutePath[Path.Length..] : absolutePath;
     }
 
-    private T? Read<T>(string relativePath, Func<string, T> read) where T : class
+    public static string Combine(string path1, string path2) => System.IO.Path.Combine(path1, path2);
+
+    /// <summary>
+    /// Override this and the next two methods to read the files from elsewhere, for example from an archive.
+    /// </summary>
+    /// <param name="path">The absolute path: <see cref="Path"/> and the relative path of the file.</param>
+    public virtual bool FileExists(string path) => File.Exists(path);
+    public virtual byte[]? FileReadAllBytes(string path) => File.ReadAllBytes(path);
+    public virtual string? FileReadAllText(string path) => File.ReadAllText(path);
+
+    private T? Read<T>(string relativePath, Func<string, T?> read) where T : class
     {
         if (!Exists(relativePath)) return null;
         try
