@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
+using System.Text;
 
 namespace Kestry.Assets;
 
@@ -28,17 +29,17 @@ public sealed class AssetBundleInfo
         if (string.IsNullOrEmpty(filePath) || !File.Exists(filePath)) return;
         using var reader = new BinaryReader(File.OpenRead(filePath));
         long length = reader.BaseStream.Length;
-        var signature = reader.ReadBytes(Bundle.Signature.Length).AsSpan();
+        var signature = Encoding.Latin1.GetString(reader.ReadBytes(Bundle.Signature.Length));
         reader.BaseStream.Position = 0;
-        if (signature.SequenceEqual(Bundle.Signature) && length >= Marshal.SizeOf<StreamedBundleHeader>())
+        if (signature == FileSignatures.Streamed && length >= Unsafe.SizeOf<StreamedBundleHeader>())
         {
             var header = reader.ReadStructure<StreamedBundleHeader>();
             (Format, IsValid) = ((AssetBundleFormat)header.Format, header.FileSize == length);
         }
-        else if (signature.SequenceEqual(RawBundleHeader.Signature))
+        else if (signature == FileSignatures.Raw)
         {
             Log.Error($"The bundle {filePath} has the deprecated raw format: pack it again with version 5.3 or later");
-            if (length < Marshal.SizeOf<RawBundleHeader>()) return;
+            if (length < Unsafe.SizeOf<RawBundleHeader>()) return;
             var header = reader.ReadStructure<RawBundleHeader>();
             (Format, IsValid) = ((AssetBundleFormat)header.Format, header.FileSize == length);
         }
@@ -48,15 +49,41 @@ public sealed class AssetBundleInfo
     public bool IsValid { get; }
 }
 
-// The numbers in a StreamedBundleHeader and in a RawBundleHeader are big-endian.
+/// <summary>The first eight characters of a bundle file, which tell its format.</summary>
+public static class FileSignatures
+{
+    public static string Streamed { get; } = Encoding.Latin1.GetString(Bundle.Signature);
+    public static string Raw => "RawSatch";
+}
+
+// The numbers in a StreamedBundleHeader and in a RawBundleHeader are big-endian. Texts have one byte per character, and
+// short versions are padded with zeros.
+
+[InlineArray(6)]
+internal struct SixBytes
+{
+    private byte _first;
+}
+
+[InlineArray(8)]
+internal struct EightBytes
+{
+    private byte _first;
+}
 
 [StructLayout(LayoutKind.Explicit, Size = 34)]
 public readonly struct StreamedBundleHeader
 {
+    [FieldOffset(0)] private readonly EightBytes _fileSignature;
     [FieldOffset(8)] private readonly int _format;
+    [FieldOffset(12)] private readonly SixBytes _playerVersion;
+    [FieldOffset(18)] private readonly EightBytes _engineVersion;
     [FieldOffset(26)] private readonly long _fileSize;
 
+    public string FileSignature => Encoding.Latin1.GetString(_fileSignature);
     public int Format => BinaryPrimitives.ReverseEndianness(_format);
+    public string PlayerVersion => Encoding.Latin1.GetString(_playerVersion).TrimEnd('\0');
+    public string EngineVersion => Encoding.Latin1.GetString(_engineVersion).TrimEnd('\0');
     public long FileSize => BinaryPrimitives.ReverseEndianness(_fileSize);
 }
 
@@ -66,15 +93,21 @@ public readonly struct StreamedBundleHeader
 [StructLayout(LayoutKind.Explicit, Size = 46)]
 public readonly struct RawBundleHeader
 {
+    [FieldOffset(0)] private readonly EightBytes _fileSignature;
+    [FieldOffset(8)] private readonly byte _fileType;
     [FieldOffset(12)] private readonly byte _first;
     [FieldOffset(16)] private readonly byte _second;
     [FieldOffset(20)] private readonly byte _third;
     [FieldOffset(24)] private readonly byte _fourth;
+    [FieldOffset(28)] private readonly SixBytes _playerVersion;
+    [FieldOffset(34)] private readonly EightBytes _engineVersion;
     [FieldOffset(42)] private readonly int _fileSize;
 
-    public static ReadOnlySpan<byte> Signature => "RawSatch"u8;
-
+    public string FileSignature => Encoding.Latin1.GetString(_fileSignature);
+    public byte FileType => _fileType;
     public int Format => _first << 24 | _second << 16 | _third << 8 | _fourth;
+    public string PlayerVersion => Encoding.Latin1.GetString(_playerVersion).TrimEnd('\0');
+    public string EngineVersion => Encoding.Latin1.GetString(_engineVersion).TrimEnd('\0');
     public int FileSize => BinaryPrimitives.ReverseEndianness(_fileSize);
 }
 

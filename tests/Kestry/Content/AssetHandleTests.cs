@@ -378,6 +378,30 @@ public sealed class AssetHandleTests : IDisposable
         Assert.Equal(isValid, new AssetBundleInfo(file).IsValid);
     }
 
+    [Fact]
+    public void Bundle_headers_contain_the_versions_that_packed_the_file()
+    {
+        var file = Path.Combine(App.CacheFolder, "toys.bundle");
+        Pack(file, "Bell");
+        var streamed = BinaryReaderExtensions.BytesToStructure<StreamedBundleHeader>(File.ReadAllBytes(file));
+        Assert.Equal(FileSignatures.Streamed, streamed.FileSignature);
+        Assert.Equal(("1.x.x", "1.0.0"), (streamed.PlayerVersion, streamed.EngineVersion));
+
+        byte[] bytes =
+        [
+            .. "RawSatch"u8, 7, 0, 0, 0, .. new byte[12], 3, 0, 0, 0,
+            .. "3.x.x\0"u8, .. "3.5.7"u8, 0xDF, 0, 0, 0, 0, 0, 46
+        ];
+        File.WriteAllBytes(file, bytes);
+        var raw = BinaryReaderExtensions.BytesToStructure<RawBundleHeader>(bytes);
+        Assert.Equal((FileSignatures.Raw, 7), (raw.FileSignature, raw.FileType));
+        Assert.Equal(("3.x.x", "3.5.7ß"), (raw.PlayerVersion, raw.EngineVersion));
+        _play.ExpectErrors();
+        var info = new AssetBundleInfo(file);
+        Assert.Equal((AssetBundleFormat.Format35To40, true), (info.Format, info.IsValid));
+        Assert.Contains("deprecated raw format", Assert.Single(_play.LogErrors));
+    }
+
     private readonly record struct Label(bool IsWhole, char Letter, int Number);
 
     [Fact]
