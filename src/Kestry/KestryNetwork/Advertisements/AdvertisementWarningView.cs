@@ -116,7 +116,10 @@ public class AdvertisementWarningView : View
 }
 
 /// <summary>An age gate that asks no question. Saves that the gate was passed, and opens the main menu.</summary>
-/// <remarks>Not used by this app.</remarks>
+/// <remarks>
+/// Not used by this app. The values "UseMessageBox" and "ExitOnAdvertisementAgeGateFail" of the configuration
+/// "Configurations" belong to this view. They have no effect, because the view shows no message and can't be failed.
+/// </remarks>
 public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
 {
     private const string PassedKey = "PASSED_ADVERTISEMENT_AGEGATE", NextViewKey = "GO_TO_MAIN_MENU";
