@@ -1,8 +1,10 @@
 using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Rewards;
 using Kestry.TouchInput;
 using Kestry.Vellox.Markers;
+using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
@@ -461,6 +463,33 @@ public sealed class StagePropTests : IDisposable
             prop.TouchBegan += touchedProp => touched += touchedProp.Name;
         _play.Hand.Tap(OnScreen(Objects.Find(target)!.Transform.Position + new Vector3(right, up, 0)));
         Assert.Equal(expected, touched);
+    }
+
+    /// <summary>On each visit, one of the two balls contains three shimmers.</summary>
+    [Theory, InlineData("SaltmereBay", "SquareBall", "MarketBall"), InlineData("Beach", "SandBall", "CampBall")]
+    public void Ball_releases_shimmers_only_when_the_player_character_first_touches_it(
+        string location, string first, string second)
+    {
+        if (location != "SaltmereBay") _play.Travel(location);
+        _play.RemoveStrollers();                            // they would kick the balls to the character
+        _play.StepFor(3);                                   // the character may have arrived on a shimmer
+        var counter = CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!;
+        int before = counter.Value;
+        Transform[] balls = [FindProp(first), FindProp(second)];
+        foreach (var ball in balls) ball.Position += Up(1);
+        _play.StepFor(8);                                   // shimmers would have flown into the bar
+        Assert.Equal(before, counter.Value);                // the balls have only touched the ground
+
+        for (int i = 0; i < 4; i++)
+        {
+            var ball = balls[i % 2];
+            ball.Position = Tansy.Position + new Vector3(0.9f, 0.28f, 0);
+            _play.Step();
+            ball.Object.Get<Rigidbody>()!.Velocity = new(-3, 0, 0);
+            _play.StepFor(0.5f);
+        }
+        _play.StepFor(8);
+        Assert.Equal(before + 3, counter.Value);
     }
 
     [Fact]
