@@ -73,7 +73,7 @@ public sealed partial class TelemetryService
 
     /// <summary>Since launch, in all rooms.</summary>
     public int FurnitureInteractionCount { get; set; }
-    /// <summary>True if the player is leaving through an exit in the stage, not via the map.</summary>
+    /// <summary>True if the player is leaving the stage through an exit or via the map.</summary>
     /// <remarks>Reset when the next stage has been loaded.</remarks>
     public bool IsExitingStageFromHotspot { get; set; }
 

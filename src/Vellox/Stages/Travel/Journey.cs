@@ -26,7 +26,7 @@ public static class Journey
     /// visible.
     /// </summary>
     /// <param name="startPosition">Tag of the spawn point where the character arrives.</param>
-    /// <param name="isByExit">True if the character has walked into an exit. Only affects telemetry.</param>
+    /// <param name="isByExit">True if the player leaves through an exit or via the map. Only affects telemetry.</param>
     public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true)
     {
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage stage && IsCurrentStage(flowAction))
