@@ -904,6 +904,26 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Equal(["nb_furniture_placed 1 total_nb_furniture_in_room 4"], recorder.Events);
     }
 
+    /// <summary>The ID of such an item can begin with any word.</summary>
+    [Fact]
+    public void Furniture_from_another_content_folder_is_reported_as_furniture()
+    {
+        using var content = new TestContent().IncludeGameContent();
+        content.Write("attic/Configs/ItemDefinitions.json", """{"Parameters": {"Attic_Stool": {"CollectionID": "Furniture"}}}""");
+        content.Write("attic/Room/Items/Attic_Stool.template.json", """{"name": "Attic_Stool", "template": "Room/Items/Furniture_Stool_01"}""");
+        _play.Restart();
+        _play.StartIn("CrystalLumenhall");
+        Owned("Furniture").Add(CoreServices.Get<IInventoryService>()!.CreateItem("Attic_Stool", 1)!);
+        var recorder = new EventRecorder();
+        KestryTelemetry.AddEventHandler(recorder);
+        Open("Furniture");
+        DragOut("Furniture", "Attic_Stool", new(-2.5f, 0, 4));
+        _play.Tap("CloseButton");
+        Assert.Equal(
+            ["nb_furniture_placed 1 total_nb_furniture_in_room 3", "item_name Attic_Stool item_type furniture"],
+            recorder.Events);
+    }
+
     // ---- Several fingers ----
 
     private void Press(int finger, Vector2 position, float seconds = 0.05f)

@@ -22,7 +22,8 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// </remarks>
 public sealed class EditModeUI : Component
 {
-    public const string CharacterTabInventoryId = "Character", FurnitureTabInventoryId = "Furniture", TextureTabInventoryId = "Texture";
+    public const string CharacterTabInventoryId = "Character", FurnitureTabInventoryId = "Furniture";
+    public const string DecorationTabInventoryId = "Decoration", TextureTabInventoryId = "Texture";
 
     [Authored] private EditModeUIAnimator? _animator = null;
     [Authored] private KUIButton? _editButton = null, _closeButton = null;

@@ -1,4 +1,5 @@
 using Kestry.Saving;
+using Kestry.Vellox.Props;
 using Kestry.Vellox.Telemetry;
 using EventValue = Kestry.Vellox.Telemetry.EventTelemetry.EventPropertyValue;
 
@@ -64,13 +65,13 @@ internal sealed class EditStatistics
         into[kind] = into.GetValueOrDefault(kind) + 1;
     private static string KeyOf(string id) => id.ToUpperInvariant() + ItemPlacementExtension;
 
-    private static EventValue? KindOf(string id)
+    /// <summary>Returns null if the item belongs to none of the four original trays.</summary>
+    private static EventValue? KindOf(string id) => EditModeProp.FindCollectionID(id) switch
     {
-        if (HasPrefix("Character")) return EventValue.character;
-        if (HasPrefix("Furniture")) return EventValue.furniture;
-        if (HasPrefix("Decor")) return EventValue.decoration;
-        return HasPrefix("Colour") || HasPrefix("T_Pattern") ? EventValue.texture : null;
-
-        bool HasPrefix(string prefix) => id.StartsWith(prefix, StringComparison.Ordinal);
-    }
+        EditModeUI.CharacterTabInventoryId => EventValue.character,
+        EditModeUI.FurnitureTabInventoryId => EventValue.furniture,
+        EditModeUI.DecorationTabInventoryId => EventValue.decoration,
+        EditModeUI.TextureTabInventoryId => EventValue.texture,
+        _ => null
+    };
 }
