@@ -92,8 +92,12 @@ public sealed class RoomEditorTests : IDisposable
         }
         _play.StepFor(0.5f);
         Assert.Equal(Vector3.One, sofa.Model!.LocalScale);
-        _play.Hand.Move(new(110, 110));                      // released immediately after the movement
+        _play.Hand.Move(new(20, 100));                       // released immediately after the movement
         _play.Hand.Lift();
+        var particles = Objects.Find("Puff")!;
+        _play.StepUntil(() => particles.Get<ParticleSystem>()!.IsAlive);
+        Assert.Equal(100, Play.PointOf(particles).Y, 1f);
+        Assert.InRange(Play.PointOf(particles).X, 40, 80);   // on the chest, although the finger was beside it
         _play.StepFor(1.5f);
         Assert.Empty(FindProps("Furniture_Sofa_01"));
         Assert.Equal((true, 0, had), (IsShown("EditBar"), Room.HeldProps, Owned("Furniture").GetQuantity("Furniture_Sofa_01")));

@@ -101,7 +101,7 @@ public class KUIDropZone : Component, IDropZone
         _touches.Remove(touch.FingerId);
         if (!_draggedItems.TryGetValue(touch.FingerId, out var dropped)) return;
         Leave(touch.FingerId);
-        OnDropping(dropped);
+        OnDropping(dropped, touch);
         dropped.OnDroppedInZone(this);
         Guard.Raise(_onDroppedInZone, dropped, this);
     }
@@ -114,7 +114,8 @@ public class KUIDropZone : Component, IDropZone
     protected virtual void OnEntered(IDraggable item) { }
     /// <summary>Called when an item has left the drop zone, and also just before an item is dropped.</summary>
     protected virtual void OnItemExited(IDraggable item) { }
-    protected virtual void OnDropping(IDraggable item) { }
+    /// <param name="touch">The end of the touch that has dragged the item.</param>
+    protected virtual void OnDropping(IDraggable item, TouchEvent touch) { }
 
     /// <summary>
     /// Returns whether a touch is over the drop zone. If the zone has slid in under the finger, the touch doesn't count

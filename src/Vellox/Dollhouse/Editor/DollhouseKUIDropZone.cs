@@ -13,6 +13,12 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// </remarks>
 public sealed class DollhouseKUIDropZone : KUIDropZone
 {
+    /// <summary>
+    /// The particles keep this distance from the edges of the drop zone, as a fraction of its size. Otherwise, they
+    /// would appear beside the chest.
+    /// </summary>
+    private const float ParticleMargin = 0.3f;
+
     [Authored] private Image? _image = null;
     [Authored] private Sprite? _openedSprite = null, _closedSprite = null;
     [Authored] private ParticleSystem? _deleteParticleSystem = null;
@@ -126,12 +132,27 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         _shrunkModels.RemoveAll(shrunk => ReferenceEquals(shrunk.Carrier, prop));
     }
 
-    protected override void OnDropping(IDraggable item)
+    protected override void OnDropping(IDraggable item, TouchEvent touch)
     {
-        if (_deleteParticleSystem != null) _deleteParticleSystem.Play();
+        if (_deleteParticleSystem != null) PlayParticlesAt(touch.Position);
         CoreServices.Get<IAudioService>()?.PlaySFX(_sfxDropped, isStageSFX: false);
         foreach (var part in ((EditModeProp)item).GetStack()) Guard.Raise(PropDropped, part);
         StartTask(RaiseReleasedAfterDelay());
+    }
+
+    /// <param name="finger">
+    /// The position on the screen. The prop itself may be elsewhere, because it lags behind a fast finger.
+    /// </param>
+    private void PlayParticlesAt(Vector2 finger)
+    {
+        var (zone, camera) = ((LayoutRect)Transform, Object.InParents<Canvas>()?.Root.Camera);
+        if (LayoutRect.ScreenToLocal(zone, finger, camera, out var position))
+        {
+            var margin = zone.Rect.Size * ParticleMargin;
+            position = Vector2.Clamp(position, zone.Rect.Min + margin, zone.Rect.Max - margin);
+            _deleteParticleSystem!.Transform.Position = zone.ToWorld(new(position, 0));
+        }
+        _deleteParticleSystem!.Play();
     }
 
     private IEnumerator RaiseReleasedAfterDelay()
