@@ -17,6 +17,8 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     [Authored] private Transform? _card = null;
     [Authored] private Image? _picture = null;
     [Authored] private SceneObject? _giftVisual = null, _newVisual = null, _selectedVisual = null, _quantityVisual = null;
+    /// <summary>Hidden while the tile is pressed.</summary>
+    [Authored] private SceneObject? _shadowVisual = null;
     [Authored] private Text? _quantityText = null;
     /// <summary>Shows the item ID if the icon could not be loaded.</summary>
     [Authored] private Text? _debugIDText = null;
@@ -137,6 +139,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         _isPressed = true;
         Room?.IsDragging = true;
         _card!.LocalScale = new(PressedScale);
+        _shadowVisual!.SetActive(false);
         PlaySFX(_sfxPressed);
         base.SetPressedDown();
     }
@@ -177,6 +180,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         if (!_isPressed) return;
         _isPressed = false;
         _card!.LocalScale = Vector3.One;
+        _shadowVisual!.SetActive(true);
         Room?.IsDragging = false;
     }
 

@@ -15,6 +15,8 @@ public sealed class EditBarTabButton : Component
     /// <summary>ID of the tray that this tab opens. The tray has to be on the same bar as the tab.</summary>
     [Authored] private string _tray = "";
     [Authored] private EditBarTabBadge? _badge = null;
+    /// <summary>Visible while the tab is not open.</summary>
+    [Authored] private SceneObject? _tabShadow = null;
     /// <summary>Colour of the edit bar while this tab is open, as a position in the colour ramp.</summary>
     [Authored] private float _colorRampValue = 0;
     [Authored] private float _activeYPosition = 0, _inactiveYPosition = 0;
@@ -45,6 +47,7 @@ public sealed class EditBarTabButton : Component
     {
         var rect = (LayoutRect)Transform;
         rect.AnchoredPosition = rect.AnchoredPosition with { Y = active ? _activeYPosition : _inactiveYPosition };
+        _tabShadow!.SetActive(!active);
         if (active)
         {
             Carousel.Show(snap: true);
