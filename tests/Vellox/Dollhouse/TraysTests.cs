@@ -312,6 +312,49 @@ public sealed class TraysTests : IDisposable
         Assert.Equal("Furniture_Sofa_01", Assert.Single(_events));
     }
 
+    /// <summary>Fetches no bundle until the test completes the request, like a slow download.</summary>
+    private sealed class SlowProvider : IBundleProvider
+    {
+        public BundleFetch? Request { get; private set; }
+        public void Provide(BundleFetch request) => Request = request;
+        public void Release(Location location, object? resource) { }
+    }
+
+    [Fact]
+    public void Tile_shows_that_its_icon_is_still_loading()
+    {
+        _canvas.Play.ExpectErrors();                         // the icon can't be loaded in the end
+        using var content = new TestContent().IncludeGameContent();
+        var icon = AssetReference.To("Room/Icons/Furniture_Sofa_01").AssetGUID;
+        content.Write("far/Catalogue.json", $$$"""{"{{{icon}}}": {"bundle": "far.bundle", "asset": "Sofa", "provider": "Slow"}}""");
+        var provider = new SlowProvider();
+        Content.RegisterProvider("Slow", provider);
+        Give("Furniture", "Furniture_Sofa_01", "Furniture_Stool_01");
+        var tray = Open("Furniture", showUnearned: true);
+        Assert.Equal("Furniture_Sofa_01", Assert.Single(tray.Items, IsLoading).Id);
+
+        tray.Hide(snap: true);
+        tray.Show(snap: true);
+        _canvas.Play.StepFor(0.2f);
+        Assert.DoesNotContain(tray.Items, IsLoading);        // most icons appear sooner than the loading visual
+        _canvas.Play.StepFor(0.5f);
+        Assert.Single(tray.Items, IsLoading);
+
+        provider.Request!.Complete(null, succeeded: false);
+        _canvas.Play.Step(3);
+        Assert.DoesNotContain(tray.Items, IsLoading);
+        var name = tray.Items.First(static item => item.Id == "Furniture_Sofa_01").Transform.FindBelow("Name")!.Object;
+        Assert.True(name.ActiveSelf);
+        tray.Hide(snap: true);
+        tray.Show(snap: true);
+        _canvas.Play.StepFor(0.7f);
+        Assert.Single(tray.Items, IsLoading);                // tries again
+        Assert.False(name.ActiveSelf);
+
+        static bool IsLoading(KUICarouselItem item) =>
+            item.Transform.FindBelow("Loading") is { Object.ActiveInHierarchy: true, LocalScale.X: > 0 };
+    }
+
     [Fact]
     public void Long_tray_loops_without_gaps_and_loads_few_icons()
     {
@@ -334,6 +377,7 @@ public sealed class TraysTests : IDisposable
                 CheckTiles();
             }
         _canvas.Play.StepFor(4);
+        Assert.DoesNotContain(tray.Items, static item => item.Transform.FindBelow("Loading")!.Object.ActiveSelf);
         // A tile has snapped to the start of the tray.
         Assert.Contains(tray.Items, static item => Math.Abs(Play.PointOf(item.Object).X - 104) < 2);
         var before = tray.Items.Select(static item => Play.PointOf(item.Object)).ToArray();

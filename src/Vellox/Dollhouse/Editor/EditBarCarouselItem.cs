@@ -12,11 +12,14 @@ namespace Kestry.Vellox.Dollhouse.UI;
 public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 {
     private const float PressedScale = 0.9f;
+    /// <summary>Seconds until the loading visual appears. If an icon loads faster, it would only flicker.</summary>
+    private const float LoadingVisualDelay = 0.3f;
 
     /// <summary>Parent of all visible parts of the tile.</summary>
     [Authored] private Transform? _card = null;
     [Authored] private Image? _picture = null;
     [Authored] private SceneObject? _giftVisual = null, _newVisual = null, _selectedVisual = null, _quantityVisual = null;
+    [Authored] private SceneObject? _loadingVisual = null;
     /// <summary>Hidden while the tile is pressed.</summary>
     [Authored] private SceneObject? _shadowVisual = null;
     [Authored] private Text? _quantityText = null;
@@ -107,11 +110,13 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         if (IsUnearned || _icon is not null || IconGuid is not { Length: > 0 }) return;
         _icon = Content.Load<Texture>(new AssetReference(IconGuid));
         _icon.Completed += OnTextureHandleLoaded;
+        SetLoadingVisual(true);
     }
 
     private void OnTextureHandleLoaded(Handle<Texture> handle)
     {
         if (IsMissing(this) || !ReferenceEquals(handle, _icon)) return;
+        SetLoadingVisual(false);
         if (handle.Error is { } error) Log.Exception(error);
         if (handle.Result is { } texture) _picture!.Sprite = Sprite.Of(texture);
         _picture!.Object.SetActive(handle.Result is not null);
@@ -126,8 +131,20 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         _icon.Release();
         _icon = null;
         if (IsMissing(_picture)) return;
+        SetLoadingVisual(false);
         _picture.Object.SetActive(false);
         _picture.Sprite = null;
+        if (_debugIDText != null) _debugIDText.Object.SetActive(false);
+    }
+
+    private void SetLoadingVisual(bool isLoading)
+    {
+        var visual = _loadingVisual!.Transform;
+        Tweens.Kill(visual);
+        _loadingVisual.SetActive(isLoading);
+        if (!isLoading) return;
+        visual.LocalScale = Vector3.Zero;
+        visual.ScaleTo(Vector3.One, 0.2f).Delay(LoadingVisualDelay);
     }
 
     // ---- Input ----

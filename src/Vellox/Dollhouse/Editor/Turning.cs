@@ -1,7 +1,6 @@
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>Rotates its object at a constant speed.</summary>
-/// <remarks>Not used by this app.</remarks>
 public sealed class AutoRotator : Component
 {
     /// <summary>Degrees per second around the local axes.</summary>
