@@ -580,6 +580,57 @@ public sealed class FurnishingTests : IDisposable
         Assert.InRange(Overlap(garrow.Get<Collider>()!.Bounds, toy.Get<Collider>()!.Bounds), -5, 0);
     }
 
+    /// <summary>The sofa stands sideways, so that each friend on it hides the next seat.</summary>
+    /// <remarks>The toy used to end up on the last seat, where nobody could see or touch it.</remarks>
+    /// <param name="height">Metres between the seat and the point of the friend at which the toy is released.</param>
+    [Theory, InlineData("Decor_FruitBowl", 1, 0.45f), InlineData("Decor_Globe", 3, 0.15f)]
+    public void Toy_released_over_a_friend_on_a_sideways_sofa_can_be_picked_up_again(string id, int turns, float height)
+    {
+        var sofa = PlaceProp("Furniture_Sofa_01", new(0, 0, 3.5f));
+        for (int i = 0; i < turns; i++)
+        {
+            _play.Hand.Tap(Middle(sofa));
+            _play.StepFor(0.7f);
+        }
+        var friends = SeatFriends(sofa, "Character_Garrow", "Character_Tansy");
+        var toy = PlaceProp(id, new(2, 0, 1.5f));
+        Drag(toy, friends[0].Transform.Position + new Vector3(0, height, 0));
+        AssertCanBePickedUp(toy);
+    }
+
+    /// <summary>The friends are in front of the sofa's back, but must not count as hiding the sofa.</summary>
+    [Fact]
+    public void Sofa_can_be_moved_with_a_friend_on_each_seat()
+    {
+        var sofa = PlaceProp("Furniture_Sofa_01", new(0, 0, 4));
+        SeatFriends(sofa, "Character_Garrow", "Character_Tansy", "Character_Brisa");
+        var grip = OnScreen(new(0, 0.1f, sofa.Get<Collider>()!.Bounds.Min.Z));
+        _play.Hand.Drag(grip, grip + OnScreen(new(1, 0, 3)) - OnScreen(sofa.Transform.Position), frames: 20);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        AssertAt(new(1, 0, 3), sofa);
+    }
+
+    /// <summary>Fills the seats from the front to the back of the room.</summary>
+    private EditModeProp[] SeatFriends(EditModeProp sofa, params string[] ids)
+    {
+        var friends = Array.ConvertAll(ids, id => PlaceProp(id, new(-2.5f, 0, 1.5f)));
+        var seats = sofa.CharacterPropFurniture!;
+        var front = sofa.Transform.Position with { Z = 0 };
+        foreach (var friend in friends.Cast<FurniturePlacementAnimatedProp>())
+            Assert.True(seats.CharacterDroppedOnFurniture(front, friend, automaticDrop: true));
+        _play.StepFor(0.5f);
+        return friends;
+    }
+
+    private void AssertCanBePickedUp(EditModeProp prop)
+    {
+        _play.Hand.Press(Middle(prop));
+        _play.StepFor(0.5f);
+        Assert.True(prop.IsHeld, $"a touch does not reach {prop.Id} at {prop.Transform.Position}");
+        _play.Hand.Lift();
+    }
+
     /// <summary>The finger holds the prop by its middle.</summary>
     /// <remarks>The base of the prop is lower, and used to end up on the floor.</remarks>
     [Theory]

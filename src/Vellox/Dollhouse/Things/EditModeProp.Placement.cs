@@ -166,7 +166,7 @@ public partial class EditModeProp
         return FindValidPlacementInRadius(start, maxRadius);
     }
 
-    /// <summary>Rejects positions where furniture hides most of the prop.</summary>
+    /// <summary>Rejects positions where furniture or characters hide most of the prop.</summary>
     protected override bool IsInSight(Vector3 position)
     {
         if (IsAutoPlaced) return IsWellVisibleAt(position);
@@ -187,9 +187,20 @@ public partial class EditModeProp
         {
             // What stands on a dragged table has triggers as colliders.
             bool isInRoom = other != null && other != this && other.Get<Collider>() is { IsTrigger: false };
-            if (isInRoom && other!.FindVisiblePoint(sight) is not null) return true;
+            if (isInRoom && IsHiddenBy(other!, sight)) return true;
         }
         return false;
+    }
+
+    /// <summary>Returns whether another prop hides a point of this one.</summary>
+    /// <remarks>
+    /// A touch anywhere on the box around a character picks up the character. So the whole box hides small props.
+    /// Furniture is not hidden by characters, because they may be sitting on it.
+    /// </remarks>
+    private bool IsHiddenBy(EditModeProp other, Sightline sight)
+    {
+        if (other is not ICharacterFigure) return other.FindVisiblePoint(sight) is not null;
+        return _canPlaceOnStackingSurfaces && IsBehind(other.Body, sight.Point, sight.Eye);
     }
 
     /// <summary>
@@ -232,9 +243,12 @@ public partial class EditModeProp
     }
 
     private static float GetHiddenFraction(Box target, Box occluder, Vector3 cameraPosition) =>
-        (float)s_samplePoints.Count(sample => target.Center + sample * target.Size is var point
-            && occluder.Intersects(new(cameraPosition, point - cameraPosition), out float distance)
-            && distance < Vector3.Distance(cameraPosition, point)) / s_samplePoints.Length;
+        (float)s_samplePoints.Count(sample => IsBehind(occluder, target.Center + sample * target.Size, cameraPosition))
+            / s_samplePoints.Length;
+
+    private static bool IsBehind(Box occluder, Vector3 point, Vector3 cameraPosition) =>
+        occluder.Intersects(new(cameraPosition, point - cameraPosition), out float distance)
+        && distance < Vector3.Distance(cameraPosition, point);
 
     /// <summary>
     /// The bounding box of the visible renderers, in world space. Unlike <see cref="NavMeshDraggableProp.Body"/>, it
