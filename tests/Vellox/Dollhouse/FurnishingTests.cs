@@ -598,6 +598,22 @@ public sealed class FurnishingTests : IDisposable
         AssertCanBePickedUp(toy);
     }
 
+    /// <summary>The friend sits down on the front seat, and hides all others.</summary>
+    [Theory, InlineData("Seat3"), InlineData("Seat1")]
+    public void Toy_on_a_sideways_sofa_is_not_hidden_by_the_friend_that_sits_down(string toySeat)
+    {
+        var sofa = PlaceProp("Furniture_Sofa_01", new(0, 0, 3.5f));
+        Assert.True(sofa.TryRotateTo(1));
+        var frontSeat = sofa.Transform.Find("Seat3")!.Position;
+        var toy = PlaceProp("Decor_Globe", new(2, 0, 1.5f));
+        Drag(toy, sofa.Transform.Find(toySeat)!.Position);
+        Assert.True(toy.Transform.Position.Y > 0.4f);
+        var tansy = PlaceProp("Character_Tansy", new(-2, 0, 1.5f));
+        Drag(tansy, frontSeat);
+        Assert.True(IsSeated(tansy));
+        AssertCanBePickedUp(toy);
+    }
+
     /// <summary>The friends are in front of the sofa's back, but must not count as hiding the sofa.</summary>
     [Fact]
     public void Sofa_can_be_moved_with_a_friend_on_each_seat()

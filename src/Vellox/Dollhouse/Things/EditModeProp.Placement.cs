@@ -38,6 +38,8 @@ public partial class EditModeProp
     private (Box Shape, bool IsCharacter)[] _otherShapes = [];
     /// <summary>Maximum fraction of another prop that this one may hide if it is placed automatically.</summary>
     private float _maxHidingFraction;
+    /// <summary>True while the prop looks for a new position because a character has sat down.</summary>
+    private bool _isMakingSpace;
     /// <summary>The current position of the camera, and the closer one to which it moves when edit mode ends.</summary>
     private Vector3[] _cameraPositions = [];
 
@@ -166,11 +168,13 @@ public partial class EditModeProp
         return FindValidPlacementInRadius(start, maxRadius);
     }
 
+    private bool MustBeInSight => IsDragging || _isMakingSpace;
+
     /// <summary>Rejects positions where furniture or characters hide most of the prop.</summary>
     protected override bool IsInSight(Vector3 position)
     {
         if (IsAutoPlaced) return IsWellVisibleAt(position);
-        if (!IsDragging || Camera.Main is not { } camera) return true;
+        if (!MustBeInSight || Camera.Main is not { } camera) return true;
         var body = BodyAt(position);
         int hiddenPoints = 0;
         foreach (var sample in s_samplePoints)
@@ -210,7 +214,7 @@ public partial class EditModeProp
     public override bool CanPlaceObjectAt(Vector3 position)
     {
         if (!base.CanPlaceObjectAt(position)) return false;
-        if (!IsDragging || Camera.Main is not { } camera) return true;
+        if (!MustBeInSight || Camera.Main is not { } camera) return true;
         var body = BodyAt(position);
         int pointsInReach = s_samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size));
         return pointsInReach > s_samplePoints.Length / 3;

@@ -33,15 +33,20 @@ public partial class EditModeProp
         return true;
     }
 
-    /// <summary>Moves the prop aside if a character has sat down where it stands.</summary>
+    /// <summary>Moves the prop aside if a character has sat down where it stands, or in front of it.</summary>
     /// <remarks>If there is no other free position on the seat, the prop moves to the floor.</remarks>
     internal void MakeSpaceOn(BoxCollider seat)
     {
         var shown = Transform.Position;
         _others = Objects.FindActive<EditModeProp>();
-        if (CanStandOnTopAt(shown)) return;
-        if (FindFreePosition(seat, shown) is { } position) Transform.Position = position;
-        else FindValidPlacementInRadius(shown, MaxPlacementCheckRadius);
+        _isMakingSpace = true;
+        if (!CanStandOnTopAt(shown))
+        {
+            if (FindFreePosition(seat, shown) is { } position) Transform.Position = position;
+            else FindValidPlacementInRadius(shown, MaxPlacementCheckRadius);
+        }
+        _isMakingSpace = false;
+        if (Transform.Position == shown) return;
         _glide?.Start(shown - Transform.Position, Quaternion.Identity);
         ApplyLocalToProxy();
         SaveData();
