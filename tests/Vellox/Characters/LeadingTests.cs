@@ -371,6 +371,8 @@ public sealed class LeadingTests : IDisposable
     [Theory]
     [InlineData("beach", 18.6f, -11.2f, 0, false), InlineData("beach", 18.6f, -11.2f, 4.5f, false)]
     [InlineData("garden", -16, 19.4f, 0, false), InlineData("palace", 0, 18.2f, 0, false)]
+    [InlineData("garden", -16, 21.4f, 0, false), InlineData("garden", -16, 21.4f, 0, true)] // the path behind the gate
+    [InlineData("palace", 0, 20.2f, 0, false)]
     [InlineData("flight show", -13.4f, -16.2f, 0, false), InlineData("flight show", -13.4f, -16.2f, 0, true)]
     public void Finger_that_stops_on_an_exit_leads_into_it(
         string way, float exitX, float exitZ, float side, bool isLifted)
@@ -382,6 +384,19 @@ public sealed class LeadingTests : IDisposable
         if (isLifted) _play.Hand.Lift();
         for (int frame = 0; frame < 300 && !Game.IsCovered; frame++) _play.Step();
         Assert.True(Game.IsCovered, $"the way to the {way} stays closed");
+    }
+
+    /// <summary>The path behind the gate belongs to the exit, but not the lawns beside it.</summary>
+    [Theory, InlineData(-21, 22), InlineData(-12, 22)]
+    public void Finger_on_a_lawn_behind_the_hedge_does_not_lead_through_the_gate(float toX, float toZ)
+    {
+        StartAt("SaltmereBay", -16, 15.4f);
+        _play.Hand.Drag(ToScreen(Position), ToScreen(new(toX, 0, toZ)), frames: 48);
+        for (int frame = 0; frame < 300; frame++)
+        {
+            _play.Step();
+            Assert.False(Game.IsCovered);
+        }
     }
 
     /// <summary>Two exits are wider than the others: the way from the beach to the town, and the star.</summary>

@@ -72,6 +72,18 @@ public sealed partial class CameraTouchHandler
         else _place = FindGround(_touchPosition, isHeld: false);
     }
 
+    /// <summary>Returns the exit on which the finger was lifted.</summary>
+    /// <remarks>
+    /// The finger must also have stopped there, because the view may have moved the exit under a resting finger.
+    /// </remarks>
+    private Vector3? FindExitAtEnd()
+    {
+        if (!IsOnExit && ExitGate.FindAt(_stopPoint) is null) return null;
+        if (_goal is { } goal && ExitGate.FindAt(goal) is { } exit) return exit;
+        // Behind a gate, the finger leads to no ground in the exit.
+        return FindGroundOn(_usedRay) is { } point ? ExitGate.FindBehind(point) : null;
+    }
+
     /// <summary>Lets a finger that rests at the left or right edge of the screen lead the character on.</summary>
     /// <remarks>
     /// If the finger has landed on a house, the character first waits in front of it. A player who has only meant the

@@ -44,6 +44,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
     private Vector2 _touchPosition;
     private Vector2 _usedPosition;                          // the touch position for which the destination was set
+    private Ray _usedRay;                                   // from the camera through this position, at that time
     private double _touchStartTime;
     private double _appearanceTime;                         // unscaled, when the player has first seen the stage
     private Vector3 _positionAtTouchStart;
@@ -207,6 +208,7 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
     private void UpdateDestination(ICharacterNavigator navigator)
     {
         _usedPosition = _touchPosition;
+        _usedRay = _camera!.ScreenRay(_touchPosition);
         bool isHeld = !IsTap;
         if (_hasSetDestination && !isHeld) return;
         if (HasMovedOn) FindPlace(hasLanded: _place is not null && !IsOnExit);
@@ -224,11 +226,8 @@ public sealed partial class CameraTouchHandler : Component, ITouchHandler
         if (!IsLeading(touch)) return;
         if (ActiveNavigator is { } navigator)
         {
-            // A finger that is lifted on an exit sends the character there, like a tap. But it must have stopped there,
-            // because the view may have moved the exit under a resting finger.
-            bool hasStoppedOnExit = IsOnExit || ExitGate.FindAt(_stopPoint) is not null;
-            if (hasStoppedOnExit && _goal is { } goal && ExitGate.FindAt(goal) is { } exit)
-                MoveTarget(navigator, exit, isMoving: false);
+            // A finger that is lifted on an exit sends the character there, like a tap.
+            if (FindExitAtEnd() is { } exit) MoveTarget(navigator, exit, isMoving: false);
             else if (!IsLong)
             {
                 // If there is a destination, keep it, because the view has moved since the finger was lifted.

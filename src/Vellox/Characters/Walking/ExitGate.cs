@@ -8,8 +8,8 @@ namespace Kestry.Characters;
 /// <remarks>
 /// A tap is on an exit if it hits something in it or in its gate, or if it hits something behind the gate that can't be
 /// reached, such as the sea. If the character follows a finger, it only enters an exit if the finger stops or is lifted
-/// on the ground there, or is behind the gate. Otherwise, the finger may only be passing over the exit. Minigames have
-/// no gate.
+/// on the ground there or behind the gate. Otherwise, the finger may only be passing over the exit. Minigames have no
+/// gate.
 /// </remarks>
 public sealed class ExitGate : Component
 {
@@ -71,14 +71,23 @@ public sealed class ExitGate : Component
         return null;
     }
 
-    /// <summary>Returns the exit that the player means when a finger has stopped on the ground.</summary>
+    /// <summary>Returns the exit that the player means when a finger has stopped at this position.</summary>
     /// <remarks>
-    /// Null at the edge of an exit. There, the finger may lead past it, for example along the front of the palace.
+    /// Null on the ground at the edge of an exit, unless this is behind the gate. There, the finger may lead past the
+    /// exit, for example along the front of the palace.
     /// </remarks>
     public static Vector3? FindBelow(Vector3 finger)
     {
         foreach (var exit in s_all)
             if (exit.HasGroundAt(finger, -EdgeWidth)) return exit.Transform.Position;
+        return FindBehind(finger);
+    }
+
+    /// <summary>Returns the exit to which a position on a path or on stairs behind a gate belongs.</summary>
+    public static Vector3? FindBehind(Vector3 position)
+    {
+        foreach (var exit in s_all)
+            if (exit.Transform.ToLocal(position).Z > 0 && exit.HasGateAt(position)) return exit.Transform.Position;
         return null;
     }
 
