@@ -156,7 +156,7 @@ GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead", "Bridge")  # these ar
 
 SOLID = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "Tent", "Cafe", "house", "House", "Bakery", "Post",
           "ToyShop", "Cottage", "Tall", "IceCream", "Booth", "Lookout", "Grandstand", "Arch", "Gate", "Tower", "Shed",
-          "HarvestCart", "HarvestBasket", "Rhubarb", "Podium")
+          "HarvestCart", "HarvestBasket", "Rhubarb", "Podium", "SkyStairs")
 
 
 def toys(folder):

@@ -537,7 +537,7 @@ EXITS = {
 }
 GATES = {  # boxes around the gate of each exit: their centre relative to the exit, and their size
     "Beach": [[0, 1.7, 0.9, 4, 3.4, 2.6]], "Garden": [[0, 1.8, -1, 4, 3.6, 1.6], [0, 0.2, 2.1, 2.4, 0.6, 1.4]], "CrystalLumenhall": [[0, 2.6, 0.4, 6.6, 5.2, 3.6]],
-    "NimbrelHeights": [[-0.3, 0.45, 1.1, 2, 0.9, 1.2], [1.7, 1.1, 1.5, 2, 1.8, 1.6], [2.2, 1.8, 3.4, 1.8, 1.8, 2.4], [1, 3.2, 5, 3.6, 1.4, 2]]  # four parts of the stairs
+    "NimbrelHeights": [[-0.3, 0.6, 0.95, 2.4, 1, 1.4], [1.65, 1.25, 1.35, 2.1, 1.5, 2.2], [2.2, 1.8, 3.4, 1.8, 1.8, 2.4], [1, 3.2, 5, 3.6, 1.4, 2]]  # four parts of the stairs
 }
 STROLL = [  # where townsfolk like to walk
     (1.7, -2.2), (-2.7, 1.7), (2.6, 1.6), (-.7, -5.8), (4.3, 1.8), (15.2, -3.4),

@@ -339,8 +339,8 @@ public sealed class LeadingTests : IDisposable
     }
 
     /// <summary>
-    /// The finger leads the character past the gate of the town, turns back before the garden, or crosses the star of
-    /// the flight show.
+    /// The finger leads the character past the gate of the town, turns back before the garden, crosses the star of the
+    /// flight show, or passes the foot of the cloud stairs.
     /// </summary>
     /// <param name="exitX">Where the finger moves over the exit.</param>
     /// <param name="rest">Seconds until the finger is lifted at the end.</param>
@@ -348,6 +348,7 @@ public sealed class LeadingTests : IDisposable
     [InlineData("Beach", -21.3f, -7.5f, -22, -3.8f, -22.8f, -0.1f, 0.6f)]
     [InlineData("SaltmereBay", -16, 14.3f, -16, 19.4f, -16, 17.3f, 0)]
     [InlineData("SaltmereBay", -13.4f, -19.6f, -13.4f, -16.2f, -13.4f, -13.4f, 1)]
+    [InlineData("SaltmereBay", 9.5f, 12.8f, 12.5f, 13.4f, 16, 13, 1)]
     public void Finger_that_moves_on_over_an_exit_does_not_lead_into_it(
         string location, float startX, float startZ, float exitX, float exitZ, float endX, float endZ, float rest)
     {
@@ -384,6 +385,18 @@ public sealed class LeadingTests : IDisposable
         if (isLifted) _play.Hand.Lift();
         for (int frame = 0; frame < 300 && !Game.IsCovered; frame++) _play.Step();
         Assert.True(Game.IsCovered, $"the way to the {way} stays closed");
+    }
+
+    /// <summary>The ground behind the stairs can be reached, so the character used to walk there.</summary>
+    /// <param name="isLifted">Whether the finger is lifted as soon as it is on the fifth step.</param>
+    [Theory, InlineData(false), InlineData(true)]
+    public void Finger_that_slides_onto_the_cloud_stairs_leads_up(bool isLifted)
+    {
+        StartAt("SaltmereBay", 12, 10.8f);
+        _play.Hand.Drag(ToScreen(Position), ToScreen(new(14.2f, 1.6f, 15.4f)), frames: 48);
+        if (isLifted) _play.Hand.Lift();
+        for (int frame = 0; frame < 300 && !Game.IsCovered; frame++) _play.Step();
+        Assert.True(Game.IsCovered);
     }
 
     /// <summary>The path behind the gate belongs to the exit, but not the lawns beside it.</summary>

@@ -66,10 +66,21 @@ public sealed partial class CameraTouchHandler
         var ray = _camera.ScreenRay(_touchPosition);
         var touched = hasLanded ? FindTouchedObject(_camera, ray) : null;
         (_stopPosition, _stopStart) = (_touchPosition, Clock.Time);
-        _stopPoint = (hasLanded ? touched?.Point : FindGroundOn(ray)) ?? ray.Origin + ray.Direction * SkyDistance;
+        _stopPoint = (hasLanded ? touched?.Point : FindPassed(ray)) ?? ray.Origin + ray.Direction * SkyDistance;
         if (!hasLanded) _place = null;
         else if (FindGroundBelow(touched, _touchPosition) is null) _place = FindExit(_touchPosition);
         else _place = FindGround(_touchPosition, isHeld: false);
+    }
+
+    /// <summary>Returns the point below a finger that has slid over the ground.</summary>
+    /// <remarks>
+    /// Such a finger ignores objects, because it may only be passing over them. Only objects behind the gate of an exit
+    /// count, such as stairs.
+    /// </remarks>
+    private Vector3? FindPassed(Ray ray)
+    {
+        var touched = FindTouchedObject(_camera!, ray);
+        return touched is { } hit && ExitGate.FindBehind(hit.Point) is not null ? hit.Point : FindGroundOn(ray);
     }
 
     /// <summary>Returns the exit on which the finger was lifted.</summary>
@@ -81,7 +92,7 @@ public sealed partial class CameraTouchHandler
         if (!IsOnExit && ExitGate.FindAt(_stopPoint) is null) return null;
         if (_goal is { } goal && ExitGate.FindAt(goal) is { } exit) return exit;
         // Behind a gate, the finger leads to no ground in the exit.
-        return FindGroundOn(_usedRay) is { } point ? ExitGate.FindBehind(point) : null;
+        return FindPassed(_usedRay) is { } point ? ExitGate.FindBehind(point) : null;
     }
 
     /// <summary>Lets a finger that rests at the left or right edge of the screen lead the character on.</summary>
