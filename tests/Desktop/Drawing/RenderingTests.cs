@@ -647,6 +647,9 @@ public sealed class RenderingTests : IDisposable
         var square = CreateSquare(Color.White, Vector3.Zero);
         square.Sprite = Sprite.Of(Resources.Load<Texture>("Textures/Opening/SplashMark")!);
         _play.Step();
+        // Textures of earlier tests are counted until they are finalized.
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
         var (pixel, usedBytes) = (PixelAt(0, 0), Counters.Read("Used Textures Bytes"));
         _play.StepFor(100, delta: 1);
         Assert.Equal(usedBytes, Counters.Read("Used Textures Bytes"));
