@@ -25,6 +25,11 @@ internal sealed partial class Child
     /// <summary>The ground behind the thing, as seen from the character, or null if there is none.</summary>
     public Vector3? Beyond { get; private set; }
 
+    /// <summary>The path or the stairs behind an exit, or null if they are outside the screen.</summary>
+    public Vector3? Behind { get; private set; }
+    /// <summary>A place next to this path, such as a lawn or the sea, or null if it is outside the screen.</summary>
+    public Vector3? BesidePath { get; private set; }
+
     public void Enter(string location)
     {
         if (!Game.IsIn(location)) _play.EnterDirectly(location);
@@ -68,7 +73,14 @@ internal sealed partial class Child
         var position = thing.Transform.Position;
         if (!Place(position, 3, 5.5f) || thing == null) return false;
         if (thing is CharacterAnchorHotspotProp && IsTaken(position)) return false;
-        if (thing.Get<ExitGate>() is not null) return Choose(position);
+        if (thing.Get<ExitGate>() is not null)
+        {
+            var path = position + thing.Transform.Forward * 1.8f;
+            var side = thing.Transform.Right * 4;
+            Behind = IsOnScreen(path) ? path : null;
+            BesidePath = IsOnScreen(path + side) ? path + side : IsOnScreen(path - side) ? path - side : null;
+            return Choose(position);
+        }
         if (ScreenBounds.Of(thing.Object) is not { } bounds || Look(bounds.Middle) is not { } hit) return false;
         return Choose(hit.Point, thing.Transform);
     }
@@ -114,7 +126,13 @@ internal sealed partial class Child
         Beyond = FindGround(_ => Around(thing.WithY(0) + away * 4, 0, 1));
         // Not if there is a row of houses between them, for example. A finger doesn't lead the character around it.
         if (Beyond is { } end && _path.Length > Vector3.Distance(Position, end) * 1.5f) Beyond = null;
-        return point == Vector2.Clamp(point, new(20), Screen - new Vector2(20)) && CanTouch(thing);
+        return IsOnScreen(thing) && CanTouch(thing);
+    }
+
+    private static bool IsOnScreen(Vector3 place)
+    {
+        var point = ToScreen(place);
+        return point == Vector2.Clamp(point, new(20), Screen - new Vector2(20));
     }
 
     /// <summary>Returns whether a finger hits this place, and not the character or an object in front of it.</summary>

@@ -30,6 +30,15 @@ public static class Gestures
         new("leads onto it, then turns back", static c => !c.Lead(c.Thing).Lead(c.Beside).Lift().Enters())
     ];
 
+    private static readonly Story[] s_exit =
+    [
+        .. s_entrance,
+        new("leads behind it, and rests there", static c => c.Lead(c.Behind).Rest(5).Enters()),
+        new("leads behind it, and lifts the finger", static c => c.Lead(c.Behind).Lift().Enters()),
+        new("leads beside the path behind it, and rests there", static c => !c.Lead(c.BesidePath).Rest(5).Lift().Enters()),
+        new("leads beside it, and rests there", static c => !c.Lead(c.Beside).Rest(3).Lift().Enters())
+    ];
+
     private static readonly Story[] s_house =
     [
         new("taps it three times", static c => c.Tap(c.Thing).Tap(c.Thing).Tap(c.Thing).StopsInFront()),
@@ -67,7 +76,7 @@ public static class Gestures
     /// <remarks>Only the town has a flight show, so the stories about it are tried more often there.</remarks>
     private static readonly (string Thing, Func<Child, bool> Find, int Tries, Story[] Stories)[] s_things =
     [
-        ("exit", static child => child.Find<StageHotspot>(), 16, s_entrance),
+        ("exit", static child => child.Find<StageHotspot>(), 16, s_exit),
         ("flight show", static child => child.Find<MinigameHotspot>(), 32, s_entrance),
         ("house", static child => child.FindHouse(), 8, s_house),
         ("seat", static child => child.Find<CharacterAnchorHotspotProp>(), 8, s_seat),
