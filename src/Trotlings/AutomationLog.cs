@@ -139,7 +139,7 @@ internal sealed class AutomationLog
     private static string Describe(EditModeProp prop)
     {
         var position = prop.Transform.Position;
-        return $"{prop.Id} {position.X:0.0} {position.Y:0.0} {position.Z:0.0}";
+        return $"{prop.Id} {position.X:0.0} {position.Y:0.0} {position.Z:0.0} {prop.OrientationIndex}";
     }
 
     private static string Format(Vector3 position) => $"{position.X:0.00} {position.Y:0.00} {position.Z:0.00}";

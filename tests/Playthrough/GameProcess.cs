@@ -608,7 +608,10 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Returns the text or the name of the image of an object, or null if there is none.</summary>
     public string? ReadText(string name) => Query("read", name) is var text and not Nowhere ? text : null;
 
-    /// <summary>Returns the ID of each item in the room, followed by its X, Y and Z position in metres.</summary>
+    /// <summary>
+    /// Returns the ID of each item in the room, followed by its X, Y and Z position in metres, and the index of its
+    /// rotation.
+    /// </summary>
     /// <remarks>The items are separated by commas.</remarks>
     public string GetRoomItems() => Query("things", "all");
 

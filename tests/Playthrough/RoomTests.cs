@@ -11,12 +11,12 @@ public sealed class RoomTests : IDisposable
 
     public void Dispose() => Directory.Delete(_userFolder, true);
 
+    private static string[] GetItem(string item, GameProcess game) =>
+        game.GetRoomItems().Split(", ").Single(text => text.Contains(item)).Split(' ');
+
     /// <summary>Returns the position of an item in metres to the right of the room's centre.</summary>
-    private static double GetItemX(string item, GameProcess game)
-    {
-        var description = game.GetRoomItems().Split(", ").Single(text => text.Contains(item));
-        return double.Parse(description.Split(' ')[1], CultureInfo.InvariantCulture);
-    }
+    private static double GetItemX(string item, GameProcess game) =>
+        double.Parse(GetItem(item, game)[1], CultureInfo.InvariantCulture);
 
     [Fact]
     public void Player_furnishes_the_room_and_finds_it_unchanged_later()
@@ -30,7 +30,8 @@ public sealed class RoomTests : IDisposable
 
             game.Tap("Furniture");
             game.DragInRoom("FurnitureTray/Furniture_Sofa_01", onto: "Carpet");
-            game.Tap(Sofa);                                  // rotates it
+            // Rotates the sofa. On a busy machine, a click may last too long.
+            game.TapUntil(Sofa, () => GetItem("Sofa", game)[^1] != "0");
             game.DragInRoom("FurnitureTray/Furniture_CoffeeTable_01", onto: "Carpet", offsetX: 0.2);
             game.Tap("Decorations");
             game.DragInRoom("DecorationTray/Decor_Lantern_01", onto: Table, offsetX: 0.035);
