@@ -100,7 +100,7 @@ public abstract class AssetDirectory
         {
             return read(RelativeToAbsolutePath(relativePath));
         }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        catch (Exception e) when (e is IOException or InvalidDataException or UnauthorizedAccessException)
         {
             Log.Warning($"{relativePath} cannot be read: {e.Message}");
             return null;
