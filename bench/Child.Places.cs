@@ -24,7 +24,6 @@ internal sealed partial class Child
     public Vector3? Beside { get; private set; }
     /// <summary>The ground behind the thing, as seen from the character, or null if there is none.</summary>
     public Vector3? Beyond { get; private set; }
-
     /// <summary>The path or the stairs behind an exit, or null if they are outside the screen.</summary>
     public Vector3? Behind { get; private set; }
     /// <summary>A place next to this path, such as a lawn or the sea, or null if it is outside the screen.</summary>

@@ -535,7 +535,7 @@ EXITS = {
     "Beach": (18.6, -11.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.5, 14), "CrystalLumenhall": (0, 18.2),
     "FlightShow": (-13.4, -16.2)
 }
-GATES = {  # boxes around the gate of each exit: their centre relative to the exit, and their size
+GATES = {  # boxes around the gate of each exit and the path behind it: their centre relative to the exit, and their size
     "Beach": [[0, 1.7, 0.9, 4, 3.4, 2.6]], "Garden": [[0, 1.8, -1, 4, 3.6, 1.6], [0, 0.2, 2.1, 2.4, 0.6, 1.4]], "CrystalLumenhall": [[0, 2.6, 0.4, 6.6, 5.2, 3.6]],
     "NimbrelHeights": [[-0.3, 0.6, 0.95, 2.4, 1, 1.4], [1.65, 1.25, 1.35, 2.1, 1.5, 2.2], [2.2, 1.8, 3.4, 1.8, 1.8, 2.4], [1, 3.2, 5, 3.6, 1.4, 2]]  # four parts of the stairs
 }

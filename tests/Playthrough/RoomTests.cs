@@ -11,6 +11,7 @@ public sealed class RoomTests : IDisposable
 
     public void Dispose() => Directory.Delete(_userFolder, true);
 
+    /// <summary>Returns the ID of an item, its position, and the index of its rotation.</summary>
     private static string[] GetItem(string item, GameProcess game) =>
         game.GetRoomItems().Split(", ").Single(text => text.Contains(item)).Split(' ');
 

@@ -119,6 +119,7 @@ public class AdvertisementWarningView : View
 /// <remarks>
 /// Not used by this app. The values "UseMessageBox" and "ExitOnAdvertisementAgeGateFail" of the configuration
 /// "Configurations" belong to this view. They have no effect, because the view shows no message and can't be failed.
+/// The configuration of the ads has a value with the second name, which <see cref="AdvertisementWarningView"/> uses.
 /// </remarks>
 public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
 {

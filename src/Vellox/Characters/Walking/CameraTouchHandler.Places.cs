@@ -91,7 +91,7 @@ public sealed partial class CameraTouchHandler
     {
         if (!IsOnExit && ExitGate.FindAt(_stopPoint) is null) return null;
         if (_goal is { } goal && ExitGate.FindAt(goal) is { } exit) return exit;
-        // Behind a gate, the finger leads to no ground in the exit.
+        // Characters can't walk behind the gate, so the goal may be elsewhere.
         return FindPassed(_usedRay) is { } point ? ExitGate.FindBehind(point) : null;
     }
 

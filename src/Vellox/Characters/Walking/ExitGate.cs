@@ -73,8 +73,8 @@ public sealed class ExitGate : Component
 
     /// <summary>Returns the exit that the player means when a finger has stopped at this position.</summary>
     /// <remarks>
-    /// Null on the ground at the edge of an exit, unless this is behind the gate. There, the finger may lead past the
-    /// exit, for example along the front of the palace.
+    /// In front of a gate, the edge of an exit doesn't count: the finger may lead past it, for example along the front
+    /// of the palace.
     /// </remarks>
     public static Vector3? FindBelow(Vector3 finger)
     {
@@ -84,6 +84,7 @@ public sealed class ExitGate : Component
     }
 
     /// <summary>Returns the exit to which a position on a path or on stairs behind a gate belongs.</summary>
+    /// <remarks>The Z axis of an exit points out of the location.</remarks>
     public static Vector3? FindBehind(Vector3 position)
     {
         foreach (var exit in s_all)
