@@ -53,6 +53,7 @@ public sealed class ShimmerPayoffRewardVisuals : Component
                 ShowModel(_moveRewardContainer, GetDefinition()?.PreviewMeshGuid, isFitted: false);
                 break;
             case ERewardIconType.Cupcake when CoreServices.Get<ICupcakeService>() is { } cupcakes:
+                _cupcakeRewardImage?.Object.SetActive(false);          // white until its texture is loaded
                 var icon = cupcakes.GetNextCupcakeIconReference();
                 ShowImage(_cupcakeRewardContainer, _cupcakeRewardImage, icon?.AssetGUID);
                 break;
@@ -97,8 +98,11 @@ public sealed class ShimmerPayoffRewardVisuals : Component
     {
         container?.SetActive(true);
         if (image == null || guid is not { Length: > 0 }) return;
-        _textureHandle = Content.Load<Texture>(new AssetReference(guid))
-            .WhenLoaded(texture => image.Material!.MainTexture = texture);
+        _textureHandle = Content.Load<Texture>(new AssetReference(guid)).WhenLoaded(texture =>
+        {
+            image.Material!.MainTexture = texture;
+            image.Object.SetActive(true);
+        });
     }
 
     // ---- Models ----
