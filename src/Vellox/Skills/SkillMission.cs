@@ -148,10 +148,10 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     protected abstract string EndReminder { get; }
     protected virtual void OnCheckpointCollided() { }
     /// <summary>
-    /// Where the player character should go now: to the guide or the goal, or to a point near the end of the visible
-    /// part of the trail.
+    /// Where the player character should go now: to the guide or the goal, or to the end of the visible part of the
+    /// trail.
     /// </summary>
-    protected virtual Transform? VisibleGoal => PathFollowingTargetTransform;
+    protected virtual Transform? VisibleGoal => FollowPath?.LastShowingCheckpoint?.Transform;
     /// <summary>Invoked when the player has completed the mission. The reward sequence starts then.</summary>
     protected abstract EventWrapper Completion { get; }
     /// <summary>

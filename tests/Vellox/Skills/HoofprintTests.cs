@@ -85,6 +85,9 @@ public sealed class HoofprintTests : IDisposable
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
+    private int GetNearestPrint(Vector3 position) => Enumerable.Range(0, Trail.LastActiveCheckpointIndex + 1)
+        .MinBy(i => Vector3.Distance(Trail.GetCheckpointPosition(i), position));
+
     private void FollowTrail()
     {
         FollowPrints();
@@ -100,6 +103,7 @@ public sealed class HoofprintTests : IDisposable
             int next = i;
             _play.StepUntil(() => Trail.LastRevealedCheckpointIndex >= next, seconds: 3);
             GoTo(Trail.GetCheckpointPosition(i));
+            Assert.True(GetNearestPrint(Skill.Goal!.Position) > i, $"The camera looks back from print {i}.");
         }
         _play.StepFor(1);                                   // the vase rises
         Assert.True(Trail.IsActive);

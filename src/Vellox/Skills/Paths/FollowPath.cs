@@ -76,6 +76,8 @@ public sealed class FollowPath : IDisposable
     public bool IsGoalShown => _activeCheckpoints is [.., { CheckpointObject.ActiveSelf: true }];
     public PathCheckpoint? FirstShowingCheckpoint =>
         IsActive && _showingRangeStart < _activeCheckpoints.Count ? _activeCheckpoints[_showingRangeStart] : null;
+    /// <summary>The end of the visible part of the trail. This checkpoint may not have appeared yet.</summary>
+    public PathCheckpoint? LastShowingCheckpoint => _activeCheckpoints.ElementAtOrDefault(_showingRangeEnd);
     /// <summary>Position of the point where the mission starts.</summary>
     public Vector3 CurrentPathStartingIndicator1 => CurrentSet.StartingIndicator1;
     /// <summary>Position of the NPC.</summary>
