@@ -1,7 +1,7 @@
 namespace Kestry.Vellox.Skills;
 
 /// <summary>An invisible object that moves along a trail, one checkpoint behind the newest one.</summary>
-/// <remarks>Cameras and guides can look at it.</remarks>
+/// <remarks>The camera of the first-visit tutorial follows it.</remarks>
 public abstract class TrailTarget : Component
 {
     /// <summary>Metres per second.</summary>

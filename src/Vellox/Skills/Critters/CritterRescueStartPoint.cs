@@ -38,7 +38,6 @@ namespace Kestry.Vellox.Skills
     }
 
     /// <summary>An invisible object that moves along the trail.</summary>
-    /// <remarks>Before the guide runs ahead, it turns towards this object.</remarks>
     public sealed class CritterPathFollowingTarget : TrailTarget;
 }
 
