@@ -34,12 +34,15 @@ public sealed class FtuxCheckView : View
 
     private void GoToStage()
     {
+        bool hasLoadingScreens = CoreServices.Get<ILoadingScreensService>() is not null;
         if (CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: true })
         {
-            if (LocationInfo.ByFlowAction(_nextAction) is not null) StartTask(Travel(_nextAction, _returnPointTag));
-            else if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_nextAction);
+            if (hasLoadingScreens && LocationInfo.ByFlowAction(_nextAction) is not null)
+                StartTask(Travel(_nextAction, _returnPointTag));
+            else if (!FlowManager.IsInstanceNull)
+                FlowManager.Instance.TriggerAction(_nextAction);
         }
-        else if (CoreServices.Get<ILoadingScreensService>() is not null) StartTask(Travel(_ftuxAction, _spawnPointTag));
+        else if (hasLoadingScreens) StartTask(Travel(_ftuxAction, _spawnPointTag));
         else if (!FlowManager.IsInstanceNull)
         {
             Dictionary<string, object?> parameters = new() { [StageView.StartPositionTagKey] = _spawnPointTag };
