@@ -1,6 +1,5 @@
 namespace Kestry.Cameras;
 
-/// <remarks>Not used by this app.</remarks>
 public static class VirtualCameraFramingExtensions
 {
     /// <summary>Sets how slowly the camera follows its target, with the same value for all axes.</summary>

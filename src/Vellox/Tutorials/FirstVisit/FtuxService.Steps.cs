@@ -1,3 +1,4 @@
+using Kestry.Cameras;
 using Kestry.Core;
 using Kestry.LoadingScreens;
 using Kestry.Rewards;
@@ -306,11 +307,7 @@ public sealed partial class FtuxService
         }
         var camera = SwitchCameraTarget(target, FtuxTags.FtuxPathStepTag);
         _dampenTimer = new(this, 1);
-        _dampenTimer.Completed += _ =>
-        {
-            if (camera is { Framing: { } framing })
-                framing.DampingX = framing.DampingY = framing.DampingZ = PathDamping;
-        };
+        _dampenTimer.Completed += _ => camera?.Framing?.SetDamping(PathDamping);
         _dampenTimer.Start();
     }
 
