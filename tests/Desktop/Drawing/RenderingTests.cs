@@ -146,6 +146,7 @@ public sealed class RenderingTests : IDisposable
     {
         var camera = CreateUICamera();
         CreateSquare(s_red, Vector3.Zero);
+        camera.Object.Add<ScreenBufferLoadingScreen>();     // changes nothing until it is shown
         var filter = camera.Object.Add<ReplacingFilter>();
         _play.Step();
         AssertNear(s_red, PixelAt(0, 0));

@@ -65,6 +65,8 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, ICameraFilter
 
     void ICameraFilter.OnRendered(RenderTexture source, RenderTexture destination)
     {
+        // Also called for other cameras on this object, even while nothing is shown.
+        if (_camera is not { Enabled: true }) return;
         if (_isRenderingToTexture) Painter.Current.Copy(source, _renderTexture);
         else Painter.Current.Copy(_renderTexture, destination);
         _isRenderingToTexture = false;
