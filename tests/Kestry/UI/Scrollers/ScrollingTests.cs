@@ -20,6 +20,7 @@ public sealed class ScrollingTests
     [InlineData("drag sideways", "0 1 2 3 4 @-195")]
     [InlineData("scroll to an item", "8 9 10 11 12 @-200")]
     [InlineData("scroll to an item in long frames", "8 9 10 11 12 @-200")]
+    [InlineData("scroll to an item after the centre has moved", "1 2 3 4 5 @-195")]
     [InlineData("snap to an item", "12 13 14 15 16 @-195")]
     [InlineData("snap to an item and scroll to another one", "8 9 10 11 12 @-200")]
     public void List_shows_the_right_items_after_each_movement(string movement, string view)
@@ -59,6 +60,11 @@ public sealed class ScrollingTests
                     tray.List.ScrollTo(1136, "10", true, false);
                     play.Step(10, 1 / 2f);
                     Assert.False(tray.List.IsScrolling);
+                    break;
+                case "scroll to an item after the centre has moved":
+                    tray.List.CenterPoint!.Position = tray.Offset(-195);
+                    tray.List.ScrollTo(1136, "1", true, false);
+                    tray.WaitUntilStopped();
                     break;
                 case "snap to an item": tray.List.SnapToItem("12"); break;
                 case "snap to an item and scroll to another one":

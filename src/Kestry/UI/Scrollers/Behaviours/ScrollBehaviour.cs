@@ -208,6 +208,7 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     protected virtual void CheckScrollDirection(bool scrollToClosest)
     {
+        ScrollItemController.FindSelectedComponent();        // the centre may have moved since the last scroll
         int from = SelectedItem, difference = ScrollToIndex - from;
         if (difference == 0)
         {
