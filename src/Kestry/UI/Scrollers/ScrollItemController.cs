@@ -23,6 +23,7 @@ public class ScrollItemController : BaseItemController
     private float _layoutViewLength;                         // at the last layout
     // The item that was selected before a new layout, or -1. Observers are not notified of it again.
     private int _unreportedItem = -1;
+    private bool _wasScrolling;                              // when the last touch began, which has stopped the list
 
     /// <summary>A touch that moves at a larger angle to the scroll axis doesn't scroll the list.</summary>
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
@@ -620,8 +621,11 @@ public class ScrollItemController : BaseItemController
     protected override void OnItemContainerTouchEnd(ItemContainer container) =>
         _behaviour?.OnItemContainerTouchEnd(container);
 
-    public override bool OnTouchStart(ScrollTouchController touch) =>
-        _behaviour is { } behaviour && behaviour.OnScrollTouchStart(touch);
+    public override bool OnTouchStart(ScrollTouchController touch)
+    {
+        _wasScrolling = IsScrolling;
+        return _behaviour is { } behaviour && behaviour.OnScrollTouchStart(touch);
+    }
 
     public override void OnTouchMoved(ScrollTouchController touch) => _behaviour?.OnScrollTouchMoved(touch);
 
@@ -633,7 +637,7 @@ public class ScrollItemController : BaseItemController
             return;
         }
         NotifyObservers(touch);
-        // The touch was scrolling the list, but has left the touch area before it ended.
-        if (IsItemControllerMoved && !IsScrolling) _behaviour!.ComeToRest();
+        // The touch has stopped the list, or it was scrolling the list and has left the touch area before it ended.
+        if ((IsItemControllerMoved || _wasScrolling) && !IsScrolling) _behaviour?.ComeToRest();
     }
 }

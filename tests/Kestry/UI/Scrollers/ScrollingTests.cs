@@ -160,6 +160,39 @@ public sealed class ScrollingTests
         }
     }
 
+    /// <summary>The touch stops an automatic scroll, or scrolls the list and then leaves it sideways.</summary>
+    [Theory]
+    [InlineData(ScrollItemBehaviour.Standard, true, true)]
+    [InlineData(ScrollItemBehaviour.Standard, false, false)]
+    [InlineData(ScrollItemBehaviour.Momentum, true, true)]
+    [InlineData(ScrollItemBehaviour.Oneslide, false, true)]  // always stops at an item
+    public void List_that_was_interrupted_by_a_touch_snaps_to_an_item(
+        ScrollItemBehaviour type, bool snapsToItems, bool isCentered)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, setUp: list =>
+        {
+            list.ScrollBehaviourType = type;
+            (list.SnapItems, list.SnapSpeed) = (snapsToItems, 300);
+            list.FirstItemAtBegin = false;
+        });
+        tray.List.ScrollTo(300, 10, true, false);
+        play.StepFor(1.4f);
+        play.Hand.Tap(tray.Point(0));
+        AssertSnapped();
+        play.Hand.Drag(tray.Point(0), tray.Point(-30));
+        play.Hand.Move(tray.Point(-30, 100));
+        play.Hand.Lift();
+        AssertSnapped();
+
+        void AssertSnapped()
+        {
+            tray.WaitUntilStopped();
+            Assert.Equal(isCentered, tray.PositionOf(tray.List.GetSelectedComponentIndex()) == 0);
+            Assert.EndsWith("finished", tray.Recorder.TakeEvents());
+        }
+    }
+
     [Theory, InlineData(true, ""), InlineData(false, "tap")]
     public void List_with_momentum_keeps_scrolling_until_it_is_touched(bool ignoresTaps, string events)
     {

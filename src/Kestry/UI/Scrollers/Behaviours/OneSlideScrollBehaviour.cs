@@ -55,11 +55,11 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
         return isSlide ? Math.Sign(distance) : 0;
     }
 
-    public override void StopScroll()
-    {
-        if (SnapSpeed > 0 && ScrollItemController.SnapItems) ComeToRest();
-        else base.StopScroll();
-    }
+    /// <summary>Moves the selected item to the centre, even if the list doesn't snap to its items.</summary>
+    public override void ComeToRest() => ScrollOrFinish(ScrollVelocity, SelectedItem);
+
+    /// <summary>Unlike a touch, this can stop the list between two items if it doesn't snap to them.</summary>
+    public override void StopScroll() => base.ComeToRest();
 
     protected override bool CanMove(Vector3 listPosition, bool upwards) =>
         CanMove(listPosition, upwards, AreLimitItemsCentered);

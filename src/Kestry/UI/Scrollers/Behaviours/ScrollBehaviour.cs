@@ -147,7 +147,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     }
 
     /// <summary>Ends the scroll. If the list snaps to its items, the selected one first moves to the centre.</summary>
-    public void ComeToRest()
+    public virtual void ComeToRest()
     {
         if (SnapSpeed > 0 && ScrollItemController.SnapItems) ScrollOrFinish(SnapSpeed, SelectedItem);
         else OnScrollFinished();
