@@ -252,6 +252,20 @@ public sealed class TransformableTests : IDisposable
         Assert.Equal(1.5f, target.Transform.LocalScale.X, 1e-3f);
     }
 
+    [Fact]
+    public void Dragged_object_keeps_its_size_when_the_finger_leaves_the_screen_for_a_moment()
+    {
+        var target = CreateObject();
+        for (int x = 0; x <= 200; x += 5)
+        {
+            Input.Devices.Touches.Clear();
+            if (x is < 100 or > 110) Input.Devices.Touches[x < 100 ? 0 : 1] = s_middle + new Vector2(x, 0);
+            _play.Step();
+        }
+        Assert.Equal(Vector3.One, target.Transform.LocalScale);
+        Assert.Equal(200, target.Transform.Position.X, 1e-2f);
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void Pinch_scaling_works_after_another_object_was_hidden_or_destroyed(bool isDestroyed)
     {

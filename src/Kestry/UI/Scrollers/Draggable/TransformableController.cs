@@ -201,6 +201,9 @@ public class TransformableController : Subject, ITouchable
 
     protected override void Update()
     {
+        // A touch can continue after its first finger was lifted: with another finger of the hand, or with the same one
+        // if it lands again at once. From then on, the touch only moves the object.
+        if (FirstFinger is { IsActive: false }) FirstFinger = null;
         if (FirstFinger == null || !IsEnabled) return;
         CheckForSecondFinger();
         if (!IsTransformable() || SecondFinger == null) return;
