@@ -10,6 +10,7 @@ public class TextMesh : Renderer
     // integers.
     private const int MeasuringSize = 100;
     private static readonly TextLayout s_measuring = new();
+    private static readonly Material s_plain = new(Shader.Text) { Name = "Letters" };
 
     private readonly TextLayout _layout = new();
     private readonly VertexList _glyphs = new();
@@ -17,6 +18,8 @@ public class TextMesh : Renderer
     private bool _isStale = true;
     private int _atlasVersion, _lastSizeCheck = -1;
     private float _pixelsPerUnit = 1;
+
+    public TextMesh() => SharedMaterials = [s_plain];
 
     [Authored] public virtual string Value { get; set => Change(ref field, value ?? ""); } = "";
     /// <summary>Null for the game's default font.</summary>
@@ -58,11 +61,6 @@ public class TextMesh : Renderer
             if (_isStale || _atlasVersion != GlyphAtlas.Shared.Version) Build();
             return _mesh;
         }
-    }
-
-    protected internal override void OnWake()
-    {
-        if (SharedMaterials.Length == 0) SharedMaterials = [new Material(Shader.Text) { Name = "Letters" }];
     }
 
     private void Build()

@@ -33,6 +33,7 @@ public sealed class WorldTextTests : IDisposable
         sign.Add<BoxCollider>().Size = new(width, height, 1);
         var bounded = sign.Add<BoundedText>();
         (bounded.IsMultiline, bounded.MultilineCharacterSizeStep, bounded.CharacterSizeMin) = (isMultiline, 2, 4);
+        bounded.UpdateText("Few");                           // texts can be set before the label is activated
         sign.SetActive(true);
         _play.Step(2);
         return label;
@@ -43,6 +44,8 @@ public sealed class WorldTextTests : IDisposable
     {
         var label = Label(200, 80, isMultiline);
         var bounded = label.Get<BoundedText>()!;
+        Assert.Equal(bounded.TextColor, label.Material!.Color);
+        Assert.Equal(Color.White, Objects.New("Other").Add<TextMesh>().Material!.Color);
         bounded.UpdateText("Many words that do not fit in here <at once>, unless they are made smaller");
         var sizes = new TextSizeCalculator(label);
         Assert.InRange(sizes.Width, 1, 200.5f);
