@@ -12,7 +12,7 @@ public class LocalizedFontText : Component
     private bool _isInitialized;
     private Vector3 _originalPosition;
     private Font? _initialFont;
-    private float _initialSize, _initialSizeMin;
+    private float _size, _sizeMin;                           // before they are multiplied by the scale of a font
     private TextMesh? _textMesh;
     private BoundedText? _boundedText;
 
@@ -37,8 +37,8 @@ public class LocalizedFontText : Component
         (_textMesh, _boundedText) = (Get<TextMesh>(), Get<BoundedText>());
         if (_textMesh is null) return;
         _initialFont = _textMesh.Font;
-        _initialSize = _textMesh.CharacterSize;
-        _initialSizeMin = _boundedText?.CharacterSizeMin ?? 0;
+        _size = _textMesh.CharacterSize;
+        _sizeMin = _boundedText?.CharacterSizeMin ?? 0;
         UpdateFont();
     }
 
@@ -52,24 +52,28 @@ public class LocalizedFontText : Component
     }
 
     /// <summary>Applies the font and the size for the player's language.</summary>
-    /// <remarks>The size is always calculated from the label's original size.</remarks>
+    /// <remarks>
+    /// The size is always calculated from the label's original size, or from that of <see cref="SetCharacterSize"/>.
+    /// </remarks>
     public void UpdateFont()
     {
         Initialize();
         if (_textMesh is null || CoreServices.Get<ILocalizationService>() is null) return;
         var replacement = Replacement is { Font: not null } found ? found : null;
         _textMesh.Font = replacement?.Font ?? _initialFont;
-        Resize(_initialSize * (replacement?.Scale ?? 1), _initialSizeMin * (replacement?.Scale ?? 1));
+        Resize(_size * (replacement?.Scale ?? 1), _sizeMin * (replacement?.Scale ?? 1));
         Transform.LocalScale = DefaultObjectScale;
         bool isReplaced = replacement is not null && replacement.Font != _initialFont;
         Transform.LocalPosition = isReplaced ? _originalPosition + replacement!.Offset : _originalPosition;
     }
 
-    /// <summary>Only has an effect in languages that need a different font.</summary>
+    /// <summary>Has no effect while the player's language doesn't need a different font.</summary>
+    /// <remarks>The size is kept when the language changes.</remarks>
     public void SetCharacterSize(float size)
     {
         Initialize();
         if (_textMesh is null || Replacement is not { Font: not null } replacement) return;
+        _size = size;
         Resize(size * replacement.Scale, size * replacement.Scale);
         Transform.LocalScale = DefaultObjectScale;
     }

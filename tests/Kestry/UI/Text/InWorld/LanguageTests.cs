@@ -23,7 +23,7 @@ public sealed class LanguageTests
         (label.Font, label.CharacterSize) = (defaultFont, 10);
         var text = sign.Add<LocalizedText>();
         text.DefaultText = "...";
-        sign.Add<LocalizedFontText>();
+        var fontText = sign.Add<LocalizedFontText>();
         sign.SetActive(true);
         play.Step(2);
         Assert.Equal((defaultFont, 10f, "..."), (label.Font, label.CharacterSize, label.Value));
@@ -31,6 +31,13 @@ public sealed class LanguageTests
         Assert.Equal((japaneseFont, 20f), (label.Font, label.CharacterSize));
         service.Locale = Locale.Parse("en");
         Assert.Equal((defaultFont, 10f), (label.Font, label.CharacterSize));
+
+        service.Locale = Locale.Parse("ja");
+        fontText.SetCharacterSize(15);
+        fontText.ForceRefresh();
+        Assert.Equal(30, label.CharacterSize);
+        service.Locale = Locale.Parse("en");
+        Assert.Equal(15, label.CharacterSize);
     }
 
     [Fact]
