@@ -38,6 +38,7 @@ public static class InputSystemHandler
             Log.Error($"Attempting to register the existing ID, {controller.Id}, or the existing systemcontroller is already registered.");
             return;
         }
+        Log.Debug($"Adding new input system to be managed. New system id is '{controller.Id}' and its actuveOnRegisted value is... {activeOnRegistered}");
         s_registeredInputSystems.Add(controller.Id, controller);
         if (activeOnRegistered) ActivateSystem(controller.Id);
         else controller.DisableInputSystem();
@@ -48,6 +49,7 @@ public static class InputSystemHandler
     public static void RegisterDefaultSystem(IInputSystemController controller)
     {
         if (s_defaultInputSystem is not null || !CanRegister(controller)) return;
+        Log.Debug($"Registering new defaultInputSystem, '{controller.Id}'.");
         Current?.DisableInputSystem();
         s_registeredInputSystems.Add(controller.Id, controller);
         s_defaultInputSystem = controller;
@@ -71,6 +73,7 @@ public static class InputSystemHandler
     public static void DeregisterSystem(string id)
     {
         if (!s_registeredInputSystems.Remove(id, out var controller)) return;
+        Log.Debug($"Deregistering input system '{id}'.");
         if (ReferenceEquals(controller, s_defaultInputSystem)) s_defaultInputSystem = null;
         if (CurrentSystemId != id) return;
         s_idStack.Pop();
@@ -83,6 +86,8 @@ public static class InputSystemHandler
     public static void ActivateSystem(string id)
     {
         if (!s_registeredInputSystems.TryGetValue(id, out var controller) || CurrentSystemId == id) return;
+        if (CurrentSystemId is { } current)
+            Log.Debug($"Switching between input systems. Swapping from '{current}' to '{id}'.");
         Current?.DisableInputSystem();
         Push(controller);
     }
