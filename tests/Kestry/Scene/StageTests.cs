@@ -123,10 +123,19 @@ public class StageTests
         bay.Enter(BayTags.Pier);
         AssertBucketIsAtThePier(bay);
         bay.Instance("Bucket").Transform.Position = new(3, 0, 0);
+        bay.Proxy("Bucket").SaveData();
+        bay.Proxy("Bucket").LoadData();
+        bay.Play.Step(5);
         bay.Leave();
         bay.Play.Restart();
         bay.Enter(BayTags.Pier);
         Assert.Equal(new(3, 0, 0), bay.Instance("Bucket").Transform.Position);
+
+        bay.Proxy("Bucket").DeleteData();
+        Objects.DestroyNow(bay.Proxy("Bucket").Object);
+        bay.Play.Restart();
+        bay.Enter(BayTags.Dunes);
+        Assert.Equal(new(98, 0, 0), bay.Instance("Bucket").Transform.Position);
     }
 
     [Fact]

@@ -95,15 +95,20 @@ public abstract class ObjectProxy : Component
     public virtual void Deactivate() { }
     public virtual void UnloadAssets() { }
 
-    private protected string GetReadPath()
-    {
-        var path = ObjectProxyData.GetFilePath(ID);
-        return _formerID is { } former && !SafeFile.Exists(path) ? ObjectProxyData.GetFilePath(former) : path;
-    }
+    /// <summary>
+    /// Returns the given path, or that of the data for the former ID if nothing has been saved under the current one.
+    /// </summary>
+    internal string GetReadPath(string path) =>
+        _formerID is { } former && !SafeFile.Exists(path) ? ObjectProxyData.GetFilePath(former) : path;
 
     public void LoadData() => LoadData(ObjectProxyData.GetFilePath(ID));
     public void SaveData() => SaveData(ObjectProxyData.GetFilePath(ID));
-    public void DeleteData() => DeleteData(ObjectProxyData.GetFilePath(ID));
+
+    public void DeleteData()
+    {
+        DeleteData(ObjectProxyData.GetFilePath(ID));
+        if (_formerID is { } former) DeleteData(ObjectProxyData.GetFilePath(former));
+    }
 
     public virtual void LoadData(string path) { }
     public virtual void SaveData(string path) { }

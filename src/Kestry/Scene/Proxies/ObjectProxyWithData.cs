@@ -219,7 +219,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     protected virtual DeactivatingState CreateDeactivatingState(string name) => new(name);
     protected virtual LoadingAssetsState CreateLoadingAssetsState(string name) => new(name);
     protected virtual LoadingDataState CreateLoadingDataState(string name) =>
-        new LoadingDataState<T>(name, this, GetReadPath());
+        new LoadingDataState<T>(name, this, ObjectProxyData.GetFilePath(ID));
     protected virtual SavingDataState CreateSavingDataState(string name) =>
         new SavingDataState<T>(name, this, ObjectProxyData.GetFilePath(ID));
     protected virtual UnloadingAssetsState CreateUnloadingAssetsState(string name) => new(name);

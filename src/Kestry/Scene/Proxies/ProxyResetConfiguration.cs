@@ -60,6 +60,9 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
         /// <summary>
         /// The IDs of proxies: GUIDs, or names such as "Beach/RedBucket", which are converted to GUIDs.
         /// </summary>
+        /// <remarks>
+        /// If a proxy has a <c>_formerID</c>, list both IDs. Otherwise, the data for the former ID is used again.
+        /// </remarks>
         public string[]? ProxyGuids { get; set; }
     }
 }

@@ -63,8 +63,9 @@ public sealed class LoadingDataState<T>(string name, ObjectProxy<T> proxy, strin
     {
         base.Enter();
         BeginWork();
-        if (SafeFile.Exists(filePath))
-            RecordFiles.Read<T>(filePath, record => Finish(record, false), isLocked => Finish(null, isLocked));
+        var path = proxy.GetReadPath(filePath);
+        if (SafeFile.Exists(path))
+            RecordFiles.Read<T>(path, record => Finish(record, false), isLocked => Finish(null, isLocked));
         else
             Finish(null, false);
     }
