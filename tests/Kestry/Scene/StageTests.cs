@@ -5,6 +5,7 @@ using Kestry.LoadingScreens;
 using Kestry.Proxies;
 using Kestry.Proxies.GameObjects;
 using Kestry.Proxies.Probes;
+using Kestry.Proxies.Scenes;
 using Kestry.Serialization.MessagePack;
 using Kestry.Tagging;
 using Kestry.Theatre;
@@ -396,6 +397,32 @@ public class StageTests
         bay.Write("Scenes/Tower.scene.json", """{"objects": [{"name": "Stairs"}]}""");
         bay.Enter();                                         // must not log an error
         bay.Play.StepUntil(static () => Objects.Find("Stairs") is not null, seconds: 1);
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void SceneProxy_hides_its_scene_although_one_object_destroys_others(bool isFirst)
+    {
+        const string others = """{"name": "Door"}, {"name": "Stairs"}""";
+        const string bell = """{"name": "Bell", "components": [{"type": "Wrecker"}]}""";
+        using var bay = new StageFixture(("\"GameObjectProxy\", \"_id\": \"Tower\", \"_assetReference\": \"Models/Thing\", \"_data\": {\"SerializeData\": false}", "\"SceneProxy\", \"_assetReference\": \"Scenes/Tower\""));
+        var objects = isFirst ? $"{bell}, {others}" : $"{others}, {bell}";
+        bay.Write("Scenes/Tower.scene.json", $$"""{"objects": [{{objects}}]}""");
+        bay.Enter();
+        var tower = (SceneProxy)bay.Proxy("Tower");
+        tower.Activate();
+        bay.Play.StepUntil(() => tower.IsActive, seconds: 1);
+        tower.Deactivate();
+        bay.Play.StepUntil(() => !tower.IsActive, seconds: 1);
+        Assert.Equal(["Bell"], tower.SceneInstance!.Scene!.Roots.Select(static root => root.Name));
+    }
+
+    /// <summary>Destroys all other objects of its scene when it is hidden.</summary>
+    public sealed class Wrecker : Component
+    {
+        protected override void OnDisabled()
+        {
+            foreach (var root in Object.Scene!.Roots.Where(root => root != Object).ToArray()) Objects.DestroyNow(root);
+        }
     }
 
     /// <summary>A missing field makes objects of the stage disappear, and no other error shows the reason.</summary>

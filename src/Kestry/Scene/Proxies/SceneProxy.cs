@@ -91,7 +91,7 @@ public sealed class SceneActivatingState(string name) : ActivatingState(name)
     public static void SetActive(IReadOnlyList<SceneObject> gameObjects, bool isActive)
     {
         ArgumentNullException.ThrowIfNull(gameObjects);
-        for (int i = gameObjects.Count - 1; i >= 0; i--) gameObjects[i].SetActive(isActive);
+        Guard.CallEach(gameObjects, gameObject => gameObject.SetActive(isActive));
     }
 }
 
@@ -103,9 +103,12 @@ public sealed class SceneDeactivatingState(string name) : DeactivatingState(name
     {
         base.Enter();
         BeginWork();
-        if (Proxy?.SceneInstance?.Scene is { IsLoaded: true } scene) SceneActivatingState.SetActive(scene.Roots, false);
+        if (Proxy?.SceneInstance?.Scene is { IsLoaded: true } scene) SetActive(scene.Roots, false);
         IsDone = true;
     }
+
+    public static void SetActive(IReadOnlyList<SceneObject> gameObjects, bool isActive) =>
+        SceneActivatingState.SetActive(gameObjects, isActive);
 }
 
 public sealed class SceneUnloadingAssetsState(string name) : UnloadingAssetsState(name)
