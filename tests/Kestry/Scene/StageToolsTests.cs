@@ -54,6 +54,7 @@ public sealed class StageToolsTests
         using var play = new Play();
         var (wood, felt) = (new Material(), new Material());
         var tool = Objects.New("Town").Add<MeshCombineTool>();
+        AddMesh(tool.Object, felt, isStatic: true);          // stays as it is, because it can't move below itself
         Piece(wood, 0, isStatic: true);
         Piece(wood, 2, isStatic: true);
         Piece(felt, 4, isStatic: true);
@@ -61,7 +62,7 @@ public sealed class StageToolsTests
 
         tool.CombineMeshesByMaterial();
         var renderers = tool.Object.AllInChildren<MeshRenderer>();
-        Assert.Equal(3, renderers.Length);
+        Assert.Equal(4, renderers.Length);
         Assert.Contains(renderers, renderer => ReferenceEquals(renderer.Object, boat));
         var otherRenderers = renderers.Where(renderer => !ReferenceEquals(renderer.Object, boat));
         var woodRenderer = otherRenderers.Single(renderer => renderer.SharedMaterial == wood);
@@ -72,11 +73,17 @@ public sealed class StageToolsTests
         SceneObject Piece(Material material, float x, bool isStatic)
         {
             var piece = Objects.New("Piece", tool.Transform);
-            (piece.IsStatic, piece.Transform.Position) = (isStatic, new(x, 0, 0));
+            piece.Transform.Position = new(x, 0, 0);
+            AddMesh(piece, material, isStatic);
+            return piece;
+        }
+
+        static void AddMesh(SceneObject piece, Material material, bool isStatic)
+        {
+            piece.IsStatic = isStatic;
             var triangle = new Mesh { Vertices = [default, Vector3.UnitX, Vector3.UnitY], Triangles = [0, 2, 1] };
             piece.Add<MeshFilter>().SharedMesh = triangle;
             piece.Add<MeshRenderer>().SharedMaterial = material;
-            return piece;
         }
     }
 }

@@ -19,8 +19,9 @@ public sealed class MeshCombineTool : Component
         _materialMap.Clear();
         foreach (var renderer in Object.AllInChildren<MeshRenderer>(inactive: true))
         {
-            if (!renderer.Object.IsStatic || renderer.Get<MeshFilter>() is not { SharedMesh: { } mesh } filter)
-                continue;
+            // The tool's own object can't become a child of the new objects, which are its children.
+            if (renderer.Object == Object || !renderer.Object.IsStatic) continue;
+            if (renderer.Get<MeshFilter>() is not { SharedMesh: { } mesh } filter) continue;
             for (int part = 0; part < mesh.PartCount; part++)
             {
                 if (renderer.SharedMaterials.ElementAtOrDefault(part) is not { } material) continue;
