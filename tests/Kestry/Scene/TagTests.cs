@@ -40,6 +40,27 @@ public class TagTests
     }
 
     [Fact]
+    public void Locators_skip_objects_that_the_callback_has_destroyed()
+    {
+        using var play = new Play();
+        var (first, second, third) = (CreateTagged("First", 1), CreateTagged("Second", 2), CreateTagged("Third", 3));
+        BayTags.Dunes.Add(first.Get<GameObjectTags>()!);
+        BayTags.Dunes.Add(second.Get<GameObjectTags>()!);
+        var visited = new List<string>();
+        new TaggedGameObjectLocator().ForEach(BayTags.Pier, found =>
+        {
+            visited.Add(found.Name);
+            Objects.DestroyNow(third);
+        });
+        new TaggedComponentLocator().ForEach<GameObjectTags>(BayTags.Dunes, found =>
+        {
+            visited.Add(found.Name);
+            Objects.DestroyNow(second);
+        });
+        Assert.Equal(["First", "Second", "First"], visited);
+    }
+
+    [Fact]
     public void Destroyed_objects_are_removed_from_a_tag()
     {
         using var play = new Play();

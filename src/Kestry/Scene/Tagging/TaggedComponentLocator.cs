@@ -27,6 +27,7 @@ public sealed class TaggedComponentLocator
         tag.GetElements(_buffer);
         foreach (var candidate in _buffer)
         {
+            if (candidate == null) continue;                 // destroyed by the action
             if (candidate is not T found || _excluded.Contains(found)) continue;
             float distance = Vector3.DistanceSquared(origin, found.Transform.Position);
             if (distance <= radius * radius) action(found);

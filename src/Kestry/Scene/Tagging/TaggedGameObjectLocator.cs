@@ -38,13 +38,8 @@ public sealed class TaggedGameObjectLocator
                 results.Add(candidate);
     }
 
-    public void ForEach(Tag tag, Action<SceneObject> action, Scene? scene = null)
-    {
-        ArgumentNullException.ThrowIfNull(tag);
-        ArgumentNullException.ThrowIfNull(action);
-        Collect(tag, scene);
-        foreach (var candidate in _buffer) action(candidate);
-    }
+    public void ForEach(Tag tag, Action<SceneObject> action, Scene? scene = null) =>
+        ForEachInRange(tag, action, Vector3.Zero, float.PositiveInfinity, scene);
 
     public void ForEachInRange(Tag tag, Action<SceneObject> action, Vector3 origin, float radius, Scene? scene = null)
     {
@@ -53,7 +48,10 @@ public sealed class TaggedGameObjectLocator
         Check(tag, radius);
         Collect(tag, scene);
         foreach (var candidate in _buffer)
+        {
+            if (candidate == null) continue;                 // destroyed by the action
             if (Vector3.DistanceSquared(origin, candidate.Transform.Position) <= radius * radius) action(candidate);
+        }
     }
 
     /// <summary>Hides the object from this locator until <see cref="RemoveExclusion"/> is called.</summary>
