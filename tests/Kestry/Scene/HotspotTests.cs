@@ -84,6 +84,7 @@ public class HotspotTests
     [Theory]
     [InlineData("""{"type": "SphereBoundingVolume", "_radius": 1}""", """{"type": "SphereBoundingVolume", "_radius": 2}""", 2, 2)]
     [InlineData("""{"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 4, 6, 8]}""", """{"type": "SphereBoundingVolume", "_radius": 3}""", 5.385f, 2)]
+    [InlineData("""{"type": "SphereBoundingVolume", "_radius": 3}""", """{"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 0, 0, 0]}""", 3, 0)]
     public void RefreshBounds_makes_the_start_area_fit_into_the_enter_area(
         string enter, string start, float enterRange, float startRange)
     {
@@ -95,5 +96,7 @@ public class HotspotTests
         road.RefreshBounds();
         Assert.Equal(enterRange, road.EnterVolume.Range, 0.001f);
         Assert.Equal(startRange, road.StartVolume.Range, 0.001f);
+        road.StartVolume.Range = 4;
+        Assert.Equal(4, road.StartVolume.Range, 0.001f);
     }
 }

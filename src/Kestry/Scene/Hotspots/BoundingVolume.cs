@@ -66,7 +66,13 @@ public sealed class BoxBoundingVolume : BoundingVolume
     /// <remarks><see cref="Refresh"/> updates it if <c>volumeBoundsOffset</c> is 0.</remarks>
     public Vector3 Center { get => _bounds.Center; set => _bounds.Center = value; }
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }
-    public override float Range { get => _bounds.Extents.Length(); set => _bounds.Size *= value / Range; }
+
+    /// <remarks>A change keeps the proportions of the box. A box of size zero becomes a cube.</remarks>
+    public override float Range
+    {
+        get => _bounds.Extents.Length();
+        set => _bounds.Size = Range > 0 ? Size * (value / Range) : new(value * 2 / MathF.Sqrt(3));
+    }
 
     public override bool Refresh(
         Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset)
