@@ -60,5 +60,9 @@ public class GraphTests
         another.Transform.Position = bay.Proxy("Lighthouse").Transform.Position;
         another.Graph = graph;
         bay.Play.StepUntil(() => bay.IsShown("Lighthouse") && !bay.Proxy("Bench").IsLoaded, seconds: 1);
+
+        Objects.DestroyNow(another.Object);
+        var status = ProxyGraphProbe.Refresh([another], graph, bay.Proxy("Lighthouse"));
+        Assert.Equal(3, status.ExpectedIdleCount);
     }
 }

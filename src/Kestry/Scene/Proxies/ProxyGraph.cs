@@ -140,7 +140,7 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
         bool isLoaded = false;
         foreach (var probe in probes)
         {
-            if (probe._graph != graph) continue;
+            if (IsMissing(probe) || probe._graph != graph) continue;
             if (probe.ActiveDistance < Vector3.Distance(probe.Transform.Position, proxy.Transform.Position))
                 proxy.UpdateProxyPosition();
             float cost = graph.GetShortestPathCost(source, graph.GetNodeIndex(proxy));
