@@ -31,6 +31,9 @@ public class GraphTests
         graphObject.SetActive(true);
         Assert.Equal(expected, Enumerable.Range(0, 9).Select(i => graph.GetShortestPathCost(i / 3, i % 3)));
         Assert.Same(graph.Items[1], graph.GetNearest(new(1.9f, 0, 0)));
+        float[,]? costMatrix = null;
+        graph.CalculateShortestPathCosts(ref costMatrix, count: 3);
+        Assert.Equal(expected, costMatrix.Cast<float>());
     }
 
     /// <summary>In a row of rooms, the player may have to walk far to reach an object behind the next wall.</summary>

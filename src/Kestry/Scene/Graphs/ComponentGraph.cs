@@ -1,3 +1,5 @@
+using System.Diagnostics.CodeAnalysis;
+
 namespace Kestry.Graphs;
 
 public delegate float GraphCostFunction<in T>(T from, T to);
@@ -189,9 +191,9 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
         }
     }
 
-    public void CalculateShortestPathCosts(ref float[,] costMatrix, int count)
+    public void CalculateShortestPathCosts([AllowNull] ref float[,] costMatrix, int count)
     {
-        if (costMatrix.Length != count * count || count != Nodes.Count)
+        if (costMatrix?.Length != count * count || count != Nodes.Count)
             costMatrix = _graph.GetShortestPathCostMatrix();
         else if (_costFunction != CostFunctionType.Distance || _topology != TopologyType.Complete)
             _graph.GetShortestPathCostMatrixNonAlloc(ref costMatrix);
