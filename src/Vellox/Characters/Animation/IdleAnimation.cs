@@ -90,7 +90,7 @@ public sealed class IdleAnimation : CharacterAnimation
     {
         if (_audioIdleClips.Length != _audioIdleIndices.Length)
         {
-            Log.Error("_audioIdleClips and _audioIdleIndices have different lengths, so idle animations play no sound");
+            Log.Error("Audio clip list length does not match its indexing list length");
             return null;
         }
         int entry = Array.IndexOf(_audioIdleIndices, index);

@@ -50,7 +50,7 @@ public class MarkerVisuals : Component
     private void CheckIconRenderer()
     {
         if (_iconRenderer == null)
-            throw new ArgumentException($"_iconRenderer is not set in the marker visuals \"{Name}\".");
+            throw new ArgumentException($"The Icon Renderer Field was not set for Marker Visuals, {Name}");
     }
 
     /// <summary>Returns half the size of the marker on the current screen, in pixels.</summary>

@@ -11,7 +11,8 @@ public sealed class CharacterSelectorOverlayHandler : Component
 
     protected override void OnWake()
     {
-        if (_characterSelector == null) throw new InvalidOperationException("_characterSelector is not set.");
+        if (_characterSelector == null)
+            throw new InvalidOperationException("The Character Selector was not set in inspector.");
         if (_expandedOccupy != null) _expandedOccupy.OccupyAreaKey = "CharacterSelector_Expanded";
         if (_collapsedOccupy != null) _collapsedOccupy.OccupyAreaKey = "CharacterSelector_Collapsed";
         OnCollapsed();
