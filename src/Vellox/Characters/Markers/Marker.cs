@@ -65,7 +65,10 @@ public abstract class Marker : Component, IMarker, IApproachTarget
         InstantiatedVisual = visual.KeepOutOfCopies();
         visual.Transform.LocalPosition = Vector3.Zero;
         if (visual.ActiveSelf)
-            Log.Warning($"\"{visual.Name}\" is the icon of a marker and should be inactive in its template");
+        {
+            string template = visual.Name.Replace("(Clone)", "", StringComparison.Ordinal);
+            Log.Warning($"\"{template}\" is the icon of a marker and should be inactive in its template");
+        }
         if (visual.Get<MarkerVisuals>() is not { } visuals) return;
         UIOffset = visuals.GetUIOffset();
         UnitsPerPixel = HalfScreen.Y * 2 / Display.Main.RenderingSize.Y;
