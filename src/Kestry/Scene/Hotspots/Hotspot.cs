@@ -45,14 +45,14 @@ public class Hotspot : Component, IHotspot
     private StateMachine? _stateMachine;
 
     /// <summary>Raised when the last player leaves the inner area.</summary>
-    public event Action? Ended;
+    public virtual event Action? Ended;
     /// <summary>
     /// Raised when a player enters the outer area from outside, and when the last player leaves the inner area.
     /// </summary>
-    public event Action? Entered;
+    public virtual event Action? Entered;
     /// <summary>Raised when all players have left the outer area, and once in <see cref="OnWake"/>.</summary>
-    public event Action? Exited;
-    public event Action? Started;
+    public virtual event Action? Exited;
+    public virtual event Action? Started;
 
     /// <summary>A player in the inner area only counts while this returns true.</summary>
     public Func<bool> StartCondition { get; set; } = static () => true;
