@@ -4,6 +4,7 @@ using Kestry.Configurations.Initialization;
 using Kestry.Core;
 using Kestry.Hardware;
 using Kestry.Initialization;
+using Kestry.Legal;
 using Kestry.Networking;
 using Kestry.Saving;
 using Kestry.Serialization.Json;
@@ -391,6 +392,27 @@ public sealed class DataServerClientTests : IDisposable
         _play.StepFor(4);
         Assert.Equal((880, 880), (bell.Tone, lastTone));
         Assert.Equal(1, _server.RequestedKeys.Count(static entries => entries.Contains("Bell")));
+    }
+
+    /// <summary>Otherwise, data about the player would be sent too early.</summary>
+    [Fact]
+    public void Installed_legal_notice_does_not_count_as_received_when_its_filters_are_applied()
+    {
+        const string document = """{"MessageKey": "A", "Filters": {"RegionFilter": {"Content": [{"Countries": ["FR"], "Overrides": {"MessageKey": "B"}}]}}}""";
+        _content.Write("a/Configs/LegalPopup.json", document);
+        _server.Documents["LegalPopup"] = document;
+        _server.ChangePayload = static payload => payload.Split('\0')[0];                // without a signature
+        CreateConfiguration();
+        var popup = DynamicConfiguration.Create<LegalPopupConfiguration>();
+        popup.Load();
+        StartClient();
+        _play.StepFor(4);
+        Assert.Equal(("B", false), (popup.MessageKey, popup.IsFromServer));
+
+        _server.ChangePayload = null;
+        popup.Load();
+        _play.StepFor(2);
+        Assert.True(popup.IsFromServer);
     }
 
     [Fact]

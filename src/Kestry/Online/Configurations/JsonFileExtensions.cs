@@ -44,6 +44,7 @@ public static class JsonFileExtensions
         ArgumentNullException.ThrowIfNull(document);
         var copy = Resources.Create<JsonFile>();
         copy.FileKey = document.FileKey;
+        copy.IsPackaged = document.IsPackaged;
         copy.Values = (Hashtable)CopyOf(document.Values)!;
         return copy;
     }

@@ -22,7 +22,7 @@ public class JsonFile : SettingsAsset
     public string FileKey { get => _fileKey; set => _fileKey = value; }
 
     /// <summary>True if the file belongs to the app's content.</summary>
-    internal bool IsPackaged => _dataFilePath.StartsWith(ResourceFolder, StringComparison.Ordinal);
+    internal bool IsPackaged { get; set; }
 
     // ---- Reading the text ----
 
@@ -32,6 +32,7 @@ public class JsonFile : SettingsAsset
         if (string.IsNullOrEmpty(filePath)) return;
         _dataFilePath = filePath;
         _fileKey = Path.GetFileNameWithoutExtension(filePath).Split('_')[0];
+        IsPackaged = filePath.StartsWith(ResourceFolder, StringComparison.Ordinal);
         if (IsPackaged)
         {
             var parts = new List<(ContentFile, object?)>();
