@@ -55,7 +55,7 @@ public static class JsonFileExtensions
         ArgumentNullException.ThrowIfNull(document);
         ArgumentNullException.ThrowIfNull(path);
         if (path.Length == 0 || document.Values.Count == 0) return;
-        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);
         File.WriteAllText(path, KestryJson.JSONEncode(document.Values, humanReadable: true));
     }
 
