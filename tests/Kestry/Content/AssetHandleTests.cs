@@ -367,6 +367,22 @@ public sealed class AssetHandleTests : IDisposable
             (location.AddressableGroupName, location.AssetPackFolderName, location.BundleLocationInAssetPack));
     }
 
+    /// <param name="group">
+    /// Null stands for the folder in which the app is installed. "dress" is a part of the pack's name.
+    /// </param>
+    [Theory, InlineData(null), InlineData("packaged"), InlineData("dress")]
+    public void AssetDeliveryLocation_finds_groups_whose_names_other_folders_contain(string? group)
+    {
+        group ??= Path.GetFileName(Path.GetDirectoryName(App.PackagedFolder));
+        foreach (var path in (string[])[$"{group}_assets_all.bundle", $"{group}/{group}_assets_all.bundle"])
+        {
+            var id = Path.Combine(App.PackagedFolder, "AddressableAssets/" + path);
+            var location = new AssetDeliveryLocation(id, Path.GetFileName(path));
+            Assert.Equal(
+                ("AddressableAssets", path), (location.AssetPackFolderName, location.BundleLocationInAssetPack));
+        }
+    }
+
     [Theory, InlineData(0, true), InlineData(1, false), InlineData(-1, false), InlineData(-1000, false)]
     public void Bundle_file_is_invalid_if_its_length_differs_from_its_header(int additionalBytes, bool isValid)
     {

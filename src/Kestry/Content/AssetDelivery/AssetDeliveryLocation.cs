@@ -15,9 +15,11 @@ public sealed class AssetDeliveryLocation
         (InternalId, PrimaryKey) = (internalId, primaryKey);
         int suffix = s_contentSuffixes.Max(text => primaryKey.IndexOf(text, StringComparison.OrdinalIgnoreCase));
         AddressableGroupName = suffix > 0 ? LastPart(primaryKey[..suffix]) : "";
-        AssetPackFolderName = FolderOf(internalId, AddressableGroupName);
-        int start = internalId.IndexOf(AssetPackFolderName, StringComparison.Ordinal) + AssetPackFolderName.Length + 1;
-        BundleLocationInAssetPack = start < internalId.Length ? internalId[start..] : "";
+        int folderEnd = FindSeparatorBeforeGroup();
+        int folderStart = folderEnd > 0 ? internalId.LastIndexOfAny(s_separators, folderEnd - 1) : -1;
+        bool isInFolder = folderStart > 0;
+        AssetPackFolderName = isInFolder ? internalId[(folderStart + 1)..folderEnd] : internalId;
+        BundleLocationInAssetPack = isInFolder ? internalId[(folderEnd + 1)..] : "";
     }
 
     public AssetDeliveryLocation(Location location) : this(location.InternalId, location.PrimaryKey) { }
@@ -42,13 +44,13 @@ public sealed class AssetDeliveryLocation
         new("_AssetPackFolderName", AssetPackFolderName), new("_BundleLocationInAssetPack", BundleLocationInAssetPack), new("_EditorPath", InternalId)
     }, humanReadable: true)!;
 
-    private static string FolderOf(string internalId, string groupName)
+    /// <summary>Finds the first file or folder whose name starts with that of the group.</summary>
+    /// <remarks>Ignores the folder in which the app is installed, because it may have the same name.</remarks>
+    private int FindSeparatorBeforeGroup()
     {
-        int group = internalId.IndexOf(groupName, StringComparison.Ordinal);
-        if (group <= 0) return internalId;
-        var parentPath = internalId[..(group - 1)];
-        int separator = parentPath.LastIndexOfAny(s_separators);
-        return separator > 0 ? parentPath[(separator + 1)..] : internalId;
+        if (AddressableGroupName.Length == 0) return -1;
+        int start = InternalId.StartsWith(App.PackagedFolder, StringComparison.Ordinal) ? App.PackagedFolder.Length : 0;
+        return InternalId.Replace('\\', '/').IndexOf('/' + AddressableGroupName, start, StringComparison.Ordinal);
     }
 
     private static string LastPart(string path) =>
