@@ -20,16 +20,32 @@ public static class SyncAddressables
         if (!s_initialized) throw new InvalidOperationException("SyncAddressables not Initialized!");
         if (s_handles.TryGetValue(key, out var held) && held is Handle<T> { Result: { } known }) return known;
         var handle = Engine.Content.Load<T>(key);
-        if (handle.WaitForCompletion() is not { } loaded)
+        try
+        {
+            handle.WaitForCompletion();
+        }
+        catch (InvalidOperationException e)
+        {
+            // The bundle is still being loaded, which takes several frames. Keep the handle, so that a later call finds
+            // the asset.
+            Keep(key, handle);
+            throw new InvalidOperationException($"Sync LoadAsset failed to load in a sync way! {key}", e);
+        }
+        if (handle.Result is not { } loaded)
         {
             var error = handle.Error;
             handle.Release();
             throw new InvalidOperationException($"Sync LoadAsset has null result {key}{(error is null ? "" : $" Exception: {error}")}", error);
         }
-        // An earlier call has loaded this asset as another type, so replace its handle.
-        held?.Release();
-        s_handles[key] = handle;
+        Keep(key, handle);
         return loaded;
+    }
+
+    /// <summary>Replaces the handle of an earlier call that has failed, or has requested another type.</summary>
+    private static void Keep(object key, Handle handle)
+    {
+        if (s_handles.TryGetValue(key, out var earlier)) earlier.Release();
+        s_handles[key] = handle;
     }
 
     /// <summary>Releases the asset, no matter how often it has been loaded.</summary>

@@ -331,6 +331,17 @@ public sealed class AssetHandleTests : IDisposable
         bell.Release();
         _play.Step(2);
         Assert.Empty(Bundle.Loaded);
+
+        // A pack is loaded in several frames, so a synchronous load only succeeds after an earlier call has started it.
+        SyncAddressables.Init();
+        _play.Step();
+        var error = Assert.Throws<InvalidOperationException>(static () => SyncAddressables.LoadAsset<TextAsset>("Far/Bell"));
+        Assert.Equal("Sync LoadAsset failed to load in a sync way! Far/Bell", error.Message);
+        _play.StepUntil(() => Bundle.Loaded.Any());
+        Assert.Equal("ding", SyncAddressables.LoadAsset<TextAsset>("Far/Bell").Text);
+        SyncAddressables.Release("Far/Bell");
+        _play.Step(2);
+        Assert.Empty(Bundle.Loaded);
     }
 
     [Fact]
