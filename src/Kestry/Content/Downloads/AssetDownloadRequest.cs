@@ -370,7 +370,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     private protected IEnumerator Fetch(Action<FailReason> completed)
     {
-        if (!AssetDirectory.IsContent(RelativePath) || RemoteUri.Length == 0)
+        if (!AssetDirectory.IsContent(RelativePath))
         {
             completed(FailReason.InvalidRequest);
             yield break;
@@ -396,6 +396,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         // If the app was killed right after an earlier download, the file may be missing in the local manifest. So add
         // it now.
         if (isUpToDate) Record();
+        else if (RemoteUri.Length == 0) completed(FailReason.InvalidRequest);
         else if (hasTimedOut) completed(FailReason.TimeOut);
         else if (maxLength >= GetFreeSpace()) completed(FailReason.DiskFull);
         else if (isManifest) yield return Download("", Math.Min(maxLength, MaxManifestLength), completed);

@@ -264,9 +264,11 @@ public sealed class DownloadTests : IDisposable
         Assert.Empty(_content.Calls);
     }
 
-    [Fact]
-    public void Installed_files_are_available_and_never_downloaded()
+    [Theory, InlineData(DownloadFixture.Host), InlineData("")]
+    public void Installed_files_are_available_and_never_downloaded(string host)
     {
+        _content.Dispose();
+        _content = new DownloadFixture(host);
         _content.Install("toys/drum.txt", "packaged");
         _content.Serve("toys/drum.txt", "served");
         _content.LoadManifests();
