@@ -84,8 +84,11 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     public float TimeoutDuration { get; set; } = 120;
 
     /// <summary>True if another request has started this one.</summary>
-    /// <remarks>Only the other request then counts towards the limit of simultaneous downloads.</remarks>
-    public bool IsChild { get; internal set; }
+    /// <remarks>
+    /// Only the other request then counts towards the limit of simultaneous downloads. Has to be set before the start.
+    /// Otherwise, both could wait for each other forever: this one for a free slot, the other one for this file.
+    /// </remarks>
+    public bool IsChild { get; set; }
     internal TaskHandle? Routine { get; set; }
     /// <summary>True if the downloader has accepted the request, but not started it yet.</summary>
     internal bool IsPending { get; set; }
@@ -231,7 +234,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         Progress = other.Progress;
     }
 
-    private protected void ShowProgress(float progress)
+    /// <summary>Sets <see cref="Progress"/> and raises <see cref="OnProgressUpdated"/>.</summary>
+    protected void ShowProgress(float progress)
     {
         Progress = progress;
         Guard.Raise(_handlers.ProgressUpdated, this);
