@@ -162,6 +162,17 @@ public sealed class ManifestTests : IDisposable
         Assert.False(Files.Exists("c.txt") || Manifest.CreateOrLoad<LocalManifest>().Contains("c.txt"));
         ManifestManager.UpdateFiles([]);
         Assert.Equal(2, ends);
+
+        // Unsaved changes are saved when an update starts, and when it ends.
+        _content.ResponseOverrides["a.txt"] = static (_, _) => null;
+        manifest.Remove("b.txt", saveImmediate: false);
+        ManifestManager.UpdateAllOutdated();
+        Play.Step(2);
+        Assert.Equal(["a.txt"], Manifest.CreateOrLoad<LocalManifest>());
+        manifest.AddFromServerManifest("c.txt", saveImmediate: false);
+        AssetDownloader.Instance.AbortAllRequests();
+        Play.Step(2);
+        Assert.Equal(["a.txt", "c.txt"], Manifest.CreateOrLoad<LocalManifest>());
     }
 
     [Theory, InlineData("song.mp3"), InlineData("Bundles/Android/song")]

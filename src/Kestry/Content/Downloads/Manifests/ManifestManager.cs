@@ -152,6 +152,7 @@ public static class ManifestManager
     public static void UpdateAllOutdated()
     {
         Tracewell.Log(LogTag, "Looking for changes between Local and Server Manifest");
+        LocalManifest?.Save();                               // other code may have changed it without saving
         UpdateFiles(OutdatedFiles);
     }
 
@@ -179,6 +180,7 @@ public static class ManifestManager
         {
             SetDownloading(paths, isDownloading: false);
             Guard.Raise(DownloadComplete);
+            LocalManifest?.Save();
         };
         request.StartDownload();
     }
