@@ -13,11 +13,14 @@ public sealed class CachedDownloadRequest
     private readonly DurationTracker _totalTime = new(), _timeToFirstByte = new();
     private WebRequest? _request;
 
-    /// <param name="cachePath">The cache folder. The file is saved in it under the same path as on the server.</param>
-    public CachedDownloadRequest(Uri uri, string cachePath)
+    /// <param name="cachePath">
+    /// The cache folder, by default that of <see cref="ContentProvider"/>. The file has the same path in it as on the
+    /// server.
+    /// </param>
+    public CachedDownloadRequest(Uri uri, string? cachePath = null)
     {
         ArgumentNullException.ThrowIfNull(uri);
-        ArgumentNullException.ThrowIfNull(cachePath);
+        cachePath ??= ContentProvider.Folder;
         (RemoteUri, LocalUri) = (uri, new Uri(ContentProvider.LocalFile(uri, cachePath) ?? cachePath));
     }
 

@@ -86,7 +86,7 @@ public sealed class ContentProvider
         _isStarting = true;
         while (_current is null && _requests.TryDequeue(out _current))
         {
-            var request = new CachedDownloadRequest(AddressOf(_current.Uri), Folder);
+            var request = new CachedDownloadRequest(AddressOf(_current.Uri));
             _requestedFiles.Add(request.LocalUri.LocalPath);
             request.Completed += Save;
             request.Failed += OnFailed;
