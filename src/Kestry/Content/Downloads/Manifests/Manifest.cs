@@ -178,6 +178,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
     public void Add(string path, ManifestData data, bool saveImmediate)
     {
         Records.Add(path, new LocalManifestData(data));
+        Tracewell.Log(LogTag, "Adding " + path);
         _isChanged = true;
         if (saveImmediate) Save();
     }
