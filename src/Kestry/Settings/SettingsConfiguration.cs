@@ -99,14 +99,10 @@ public sealed class SettingsConfiguration : FilterableConfiguration
     public string GetUserAgreement() => _userAgreement?.Text ?? "";
     public string GetHelpAndFaqTitle() => _helpAndFaq?.Title ?? "";
 
-    /// <summary>
-    /// Returns the text, followed by a line with the address of the web page for further questions, if there is one.
-    /// </summary>
-    public string GetHelpAndFaq()
-    {
-        if (_helpAndFaq?.Text is not { } text) return "";
-        return GetMoreFaqUrl() is { Length: > 0 } url ? $"{text.TrimEnd('\n')}\n{url}" : text;
-    }
+    /// <summary>Returns the text, followed by the address of the web page for further questions.</summary>
+    /// <remarks>Empty if there is no text.</remarks>
+    public string GetHelpAndFaq() =>
+        _helpAndFaq?.Text is { Length: > 0 } text ? text + GetMoreFaqUrl() : "";   // the text ends with a line break
 
     // ---- Loading ----
 
