@@ -218,4 +218,30 @@ public sealed class InventoryServiceTests : IDisposable
         inventory.DetachCustomItemData<Price>();
         Assert.Null(inventory.GetDefinition("Hat")!.GetCustomData<Price>());
     }
+
+    [Fact]
+    public void Custom_data_is_added_even_if_its_document_was_already_requested()
+    {
+        _content.Write("a/Configs/Custom_Price.json", """{"CustomData": {"Hat": {"Coins": 5}}}""");
+        DataServerClient.IsOffline = false;
+        DataServerClient.PrewarmInstance();
+        int completed = 0;
+        foreach (var inventory in (InventoryService[])[CreateInventory(), CreateInventory()])
+        {
+            inventory.AppendCustomItemDataAsync<Prices, Price>(() => completed++);
+            Assert.Equal(5, inventory.GetDefinition("Hat")!.GetCustomData<Price>()?.Coins);
+        }
+        Assert.Equal(2, completed);
+    }
+
+    [Theory, InlineData("""{"CustomData": {"Hat": {"Coins": "many"}}}"""), InlineData("{}")]
+    public void Adding_custom_data_completes_once_if_the_document_has_none_that_can_be_used(string document)
+    {
+        _content.Write("a/Configs/Custom_Price.json", document);
+        int completed = 0;
+        CreateInventory().AppendCustomItemDataAsync<Prices, Price>(() => completed++);
+        DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);
+        _play.StepFor(1);
+        Assert.Equal(1, completed);
+    }
 }

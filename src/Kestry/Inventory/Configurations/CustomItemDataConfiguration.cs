@@ -29,7 +29,7 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
     }
 
     /// <summary>Loads the configuration, and adds its data to the definitions.</summary>
-    /// <param name="completed">Also called if the request fails.</param>
+    /// <param name="completed">Also called if the request fails, or if the document can't be used.</param>
     public static void AppendCustomItemDataAsync<TConfiguration>(
         GenericKeyedCollection<string, IItemDefinition> definitions, Action? completed)
         where TConfiguration : CustomItemDataConfiguration<T>
@@ -40,13 +40,19 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
             return;
         }
         var configuration = Create<TConfiguration>();
-        configuration.Updated += Finish;
-        configuration.ErrorReceived += Finish;
         configuration.Load();
+        // Load() reads the document on this device. If there is none that can be used, wait for the server.
+        if (configuration._data is not null || configuration.DidReceiveDataServerCallback)
+        {
+            Finish(configuration);
+            return;
+        }
+        configuration.ServerResponseReceived += Finish;
+        configuration.ErrorReceived += Finish;
 
         void Finish(DynamicConfiguration _)
         {
-            configuration.Updated -= Finish;
+            configuration.ServerResponseReceived -= Finish;
             configuration.ErrorReceived -= Finish;
             foreach (var (id, data) in configuration._data?.CustomData ?? [])
                 if (!definitions.TryGetValue(id, out var definition))
