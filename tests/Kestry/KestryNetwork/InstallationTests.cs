@@ -1,10 +1,13 @@
 using Kestry.Analytics;
 using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Hardware;
 using Kestry.KestryNetwork;
 using Kestry.Launch;
 using Kestry.Ntp;
 using Kestry.Platforms;
 using Kestry.Saving;
+using Kestry.Tests.Content.Downloads;
 using Kestry.UserData;
 
 namespace Kestry.Tests.KestryNetwork;
@@ -119,6 +122,22 @@ public sealed class InstallationTests : IDisposable
         Advertisements.AdvertisementHelper.StartPlaytimeTracker();
         _play.StepFor(61, 0.1f);
         Assert.Equal(1, PlayTimeTrackerEvents.PlayTimeTracking!.TotalPlaytime);
+    }
+
+    [Fact]
+    public void Telemetry_reports_every_percentage_of_battery_and_storage()
+    {
+        var hardware = new FakeHardware { TotalSize = 100 };
+        CoreServices.Set<IHardwareService>(hardware);
+        Launch();
+        for (int percentage = 0; percentage <= 100; percentage++)
+        {
+            hardware.Level = percentage / 100f;
+            hardware.AvailableFreeSpace = percentage;
+            KestryNetworkTelemetry.SetHardwareInfoProperties();
+            Assert.Equal($"{percentage}%", _telemetry.UserProperties["DEVICE_BATTERY_LEVEL"]);
+            Assert.Equal($"{percentage}%", _telemetry.UserProperties["DEVICE_REMAINING_STORAGE"]);
+        }
     }
 
     [Theory]

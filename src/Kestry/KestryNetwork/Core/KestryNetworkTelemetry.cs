@@ -151,8 +151,9 @@ public static class KestryNetworkTelemetry
     private static string Megabytes(long? bytes) =>
         bytes is > 0 ? (bytes.Value >> 20).ToString(CultureInfo.InvariantCulture) : Unknown;
 
+    // Rounds first, because 57% as a float is slightly less than 0.57, and would become 56%.
     private static string Percent(double ratio) =>
-        Math.Truncate(ratio * 100).ToString(CultureInfo.InvariantCulture) + "%";
+        Math.Truncate(Math.Round(ratio * 100, 4)).ToString(CultureInfo.InvariantCulture) + "%";
 
     // ---- Attribution ----
 

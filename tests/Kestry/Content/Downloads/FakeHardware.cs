@@ -2,11 +2,13 @@ using Kestry.Hardware;
 
 namespace Kestry.Tests.Content.Downloads;
 
-/// <summary>Fake hardware that only defines the free disk space.</summary>
-internal sealed class FakeHardware : IHardwareService, IStorage
+/// <summary>Fake hardware that only defines the disk space and the battery.</summary>
+internal sealed class FakeHardware : IHardwareService, IStorage, IBattery
 {
     public long AvailableFreeSpace { get; set; } = long.MaxValue;
-    public long TotalSize => long.MaxValue;
+    public long TotalSize { get; set; } = long.MaxValue;
+    public float Level { get; set; } = -1;
+    public BatteryStatus Status => BatteryStatus.Unknown;
     public string DeviceModel => "";
     public string DeviceName => "";
     public string DeviceType => "";
