@@ -278,7 +278,9 @@ public sealed class AdvertisementTests : IDisposable
     }
 
     [Theory, InlineData(true, "EnterZone"), InlineData(true, "Nowhere"), InlineData(false, "EnterZone")]
-    public void Retrying_a_preload_from_its_failure_handler_does_not_hang(bool isEnabled, string location)
+    [InlineData(true, "Nowhere", true)]
+    public void Retrying_a_preload_from_its_failure_handler_does_not_hang(
+        bool isEnabled, string location, bool isReset = false)
     {
         Begin("nnny");
         if (!isEnabled) AdvertisementHelper.Configuration.LoadFromJsonString("""{"Enabled": false}""");
@@ -287,10 +289,23 @@ public sealed class AdvertisementTests : IDisposable
         _fixture.Play.Step(20);
         Assert.Equal(isEnabled && location == "EnterZone", TakeEvents().EndsWith("EnterZone is ready", StringComparison.Ordinal));
 
-        static void Retry(bool isReady, string location)
+        void Retry(bool isReady, string location)
         {
+            if (isReset) AdvertisementHelper.ResetAll();
             if (!isReady) AdvertisementHelper.PreloadAdvertisement(location, false);
         }
+    }
+
+    [Fact]
+    public void Requests_that_were_waiting_are_processed_after_a_reset()
+    {
+        Begin("-y");
+        AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+        AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
+        _fixture.Play.Step(2);
+        AdvertisementHelper.ResetAll();
+        _fixture.Play.StepFor(1, 0.1f);
+        Assert.Equal("over, EnterZone is ready", TakeEvents());
     }
 
     [Fact]

@@ -1,6 +1,7 @@
 using Kestry.Configurations;
 using Kestry.KestryNetwork;
 using Kestry.Saving;
+using Kestry.Utilities;
 
 namespace Kestry.Advertisements;
 
@@ -32,6 +33,7 @@ public static partial class AdvertisementHelper
         s_services.Clear();
         s_countedLocations.Clear();
         s_playTimeTracker = null;
+        s_isProcessing = false;
         s_serviceIndex = 0;
         s_lastCountry = "";
         s_lastCachedRewardAd = AdConfig.AdEntry.Empty;
@@ -182,12 +184,14 @@ public static partial class AdvertisementHelper
     {
         ResetState();
         Guard.Raise(s_onAdResult);
+        // Waits for the next frame, because an event handler of a request that is just ending may have called this.
+        if (!s_isProcessing) DelayCall.ByOneFrame(ProcessQueue);
     }
 
     private static void ResetState()
     {
         s_isStarted = Initialized = false;
-        s_isProcessing = IsAttemptingToShowAd = false;
+        IsAttemptingToShowAd = false;
         LocationBeingShown = SecondaryAdService = "";
         CurrentAdType = AdConfig.AdType.None;
         s_request = null;
