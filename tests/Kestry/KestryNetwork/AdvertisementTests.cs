@@ -335,6 +335,24 @@ public sealed class AdvertisementTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Reward_of_a_preloaded_ad_stays_the_same_if_no_other_ad_can_be_preloaded()
+    {
+        Begin("nyn", "n");
+        AdvertisementHelper.GetAdWrapper<FirstService>()!.Configuration!.LoadFromJsonString("""
+            {"Enabled": true, "InterstitialsFirstRun": true, "Locations": [
+                {"Location": "Barrel", "Type": "Reward", "Enabled": true, "PaidFrequency": 1, "CurrencyValue": 1},
+                {"Location": "Barrel", "Type": "Reward", "Enabled": true, "PaidFrequency": 1, "CurrencyValue": 5},
+                {"Location": "Chest", "Type": "Reward", "Enabled": true, "PaidFrequency": 1}]}
+            """);
+        foreach (var location in (string[])["Barrel", "Chest"])
+        {
+            AdvertisementHelper.PreloadRewardAdvertisement(location, false);
+            _fixture.Play.StepFor(1, 0.1f);
+            Assert.Equal(5, AdvertisementHelper.GetRewardCurrencyValue("Barrel"));
+        }
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void Exception_in_one_service_does_not_stop_preloading_in_others(bool isRefresh)
     {

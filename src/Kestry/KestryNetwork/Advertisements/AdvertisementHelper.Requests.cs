@@ -166,7 +166,7 @@ public static partial class AdvertisementHelper
         bool isReward = request.Type == AdRequest.eType.PRELOAD_REWARD_AD;
         if (isReward)
         {
-            if (CurrentProcessingAdService is { } service) s_lastCachedRewardAd = service.Advertisement.CachedAd;
+            if (isReady) s_lastCachedRewardAd = CurrentProcessingAdService!.Advertisement.CachedAd;
             KestryNetwork.RewardAdsTelemetry.UpdateRewardedAdsEligibility(isReady);
         }
         ClearRequest();
