@@ -353,6 +353,16 @@ public sealed class AdvertisementTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Ads_that_are_missing_in_a_new_configuration_are_no_longer_shown()
+    {
+        Begin("y");
+        AdvertisementHelper.GetAdWrapper<FirstService>()!.Configuration!.LoadFromJsonString("""{"Enabled": true}""");
+        AdvertisementHelper.ShowAdvertisement("EnterZone", ignoreTimers: true);
+        _fixture.Play.StepFor(1, 0.1f);
+        Assert.Equal("not shown, over", TakeEvents());
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void Exception_in_one_service_does_not_stop_preloading_in_others(bool isRefresh)
     {

@@ -79,7 +79,6 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
 
     private void ReadLocations(JsonFile document)
     {
-        if (!document.ContainsKey("Locations")) return;
         var locations = document.GetObjectValue("Locations", null);
         if (locations is null) Locations = [AdConfig.AdEntry.Empty];
         if (locations is not ArrayList entries) return;
