@@ -164,6 +164,21 @@ public sealed class AdvertisementTests : IDisposable
         Assert.Equal(expected, TakeEvents());
     }
 
+    [Theory]
+    [InlineData("shown, over", AdvertisementServiceStatus.AdDismissed)]
+    [InlineData("not shown, over", AdvertisementServiceStatus.AdDisplayFailed, AdvertisementServiceStatus.AdDismissed)]
+    public void Ad_that_is_only_reported_as_closed_counts_as_shown_unless_it_has_failed(
+        string expected, params AdvertisementServiceStatus[] statuses)
+    {
+        Begin("-");
+        AdvertisementHelper.ShowAdvertisement("EnterZone");
+        _fixture.Play.Step(2);
+        foreach (var status in statuses)
+            AdvertisementHelper.GetAdServiceFromName("FIRST")!.Listener.SendServiceStatus(status);
+        _fixture.Play.StepFor(1, 0.1f);
+        Assert.Equal(expected, TakeEvents());
+    }
+
     [Fact]
     public void Frequency_of_three_shows_an_ad_on_every_third_visit()
     {

@@ -212,6 +212,9 @@ public class AdHandler : Component
                 else AttemptNextAdEntry();
                 break;
             case AdvertisementServiceStatus.AdDismissed:
+                // Some services report only this status. Others also report it after a failure, which has set
+                // _isProcessing to false.
+                _wasShown |= _isProcessing;
                 _duration = GetAdDuration();
                 LogTelemetry("CompleteAd", false);
                 FinishAdCycle();
