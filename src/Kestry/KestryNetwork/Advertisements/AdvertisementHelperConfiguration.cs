@@ -59,7 +59,6 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         ["Parent", "Generic_AllTabs", "Generic_Settings", "Generic_StoreBanner", "Generic_Store", "Generic_FAQ"];
 
     private string _priorityType = nameof(PriorityType.WATERFALL);
-    private Hashtable _filterActions = [];
 
     public override string Key => "AdvertisementHelper";
     public override bool IsCacheEnabled => false;
@@ -114,13 +113,15 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     /// </summary>
     public int AdulthoodAge { get; private set; } = 14;
     public bool CanToggleAdvertisement { get; private set; }
+    /// <summary>The countries and other settings of each action, by the name of the action.</summary>
+    public Hashtable FilterActions { get; private set; } = [];
 
     /// <summary>
     /// Returns the countries that the remote configuration lists for an action, such as "EnabledMixedAudienceAgeGate".
     /// </summary>
     public IReadOnlyList<string> CountriesFilteredByAction(string action)
     {
-        var countries = (_filterActions[action] as Hashtable)?["Countries"] as ArrayList;
+        var countries = (FilterActions[action] as Hashtable)?["Countries"] as ArrayList;
         return countries?.OfType<string>().ToList() ?? [];
     }
 
@@ -141,7 +142,7 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         AdServices = [.. services.Select(static name => ServiceName(name.ToUpperInvariant()))];
         ListOfDisabledLocations = ReadStrings(document, "ListOfDisabledLocations") ?? [.. s_disabledLocations];
         ListOfEnabledTelemetryLocations = ReadStrings(document, "ListOfEnabledTelemetryLocations") ?? [];
-        _filterActions = document.GetObjectValue("FilterActions", null) as Hashtable ?? [];
+        FilterActions = document.GetObjectValue("FilterActions", null) as Hashtable ?? [];
         CheckCacheStatusEverySession = document.Read("CheckCacheStatusEverySession", false);
         _priorityType = document.Read("PriorityType", nameof(PriorityType.WATERFALL))?.ToUpperInvariant() ?? "";
         HourlyIntervalToCheckCacheStatus = document.Read("HourlyIntervalToCheckCacheStatus", 0.0);
