@@ -243,6 +243,8 @@ public sealed class UIShineEffect : Component
                 material.Set("_ShineLocation", TravelDistance * Math.Clamp(passed / _shiningTime, 0, 1));
                 yield return null;
             }
+            // Moves the highlight out of the image, where it stays during the pause.
+            material.Set("_ShineLocation", TravelDistance);
         }
     }
 }
