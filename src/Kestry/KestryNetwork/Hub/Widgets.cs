@@ -46,7 +46,7 @@ public class UIIcon : Component
 
     protected IconMetadata? Metadata { get; set; }
 
-    public void SetupIcon(
+    public virtual void SetupIcon(
         Texture? texture,
         string? storeKey,
         string applNameLine1,
