@@ -84,7 +84,7 @@ public sealed class ConsoleTests : IDisposable
         Log.Info("once more");
         _play.Step(2);
         Assert.Equal(["once more"], Rows);
-        SetText("Limit", "-1");
+        SetText("Limit", $"{int.MinValue}");
         Assert.Empty(Rows);
     }
 

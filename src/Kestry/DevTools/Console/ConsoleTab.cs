@@ -95,7 +95,7 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable
 
     private static void DestroyExtraEvents()
     {
-        int extra = Math.Min(ConsoleEvents.Count, ConsoleEvents.Count - s_currentConsoleLimit);
+        int extra = ConsoleEvents.Count - Math.Max(0, s_currentConsoleLimit);
         if (extra > 0) RemoveOldest(extra);
     }
 
