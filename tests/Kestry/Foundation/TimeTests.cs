@@ -191,6 +191,7 @@ public sealed class TimeTests : IDisposable
         DelayCall.BySeconds(1, () => events.Add("later"));
         DelayCall.BySeconds(0.5f, () => events.Add("soon"));
         DelayCall.ByOneFrame(() => throw new InvalidOperationException("next"));
+        DelayCall.ByOneFrame(null!);
         DelayCall.ByOneFrame(() => events.Add("next"));
         int never = DelayCall.BySeconds(0.7f, () => events.Add("never"));
         DelayCall.BySeconds(0.7f, () => events.Add("never"), "tag");

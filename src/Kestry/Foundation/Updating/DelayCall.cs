@@ -74,7 +74,7 @@ public static class DelayCall
         }
         catch (Exception e)
         {
-            Log.Exception(e, callback.Target);
+            Log.Exception(e, callback?.Target);              // the callback itself may be null
         }
     }
 
