@@ -48,7 +48,7 @@ public sealed class BezierSpline : Spline
     public static int GetCurveCount(int controlPointCount, PolynomialDegree degree)
     {
         ArgumentOutOfRangeException.ThrowIfNegative(controlPointCount);
-        return degree <= PolynomialDegree.Constant ? 0 : (controlPointCount - 1) / (int)degree;
+        return degree <= PolynomialDegree.Constant ? 0 : Math.Max(0, controlPointCount - 1) / (int)degree;
     }
 
     public static int Factorial(int n)
