@@ -474,6 +474,8 @@ public sealed class SaveFileTests
         Assert.Equal([1, 2], service.Load<List<int>>("Open", null)!);
         service.SetOverride("Open", new List<int> { 3 });
         Assert.Equal([3], service.Load<List<int>>("Open", null)!);
+        service.SetOverride("Open", "");
+        Assert.Equal([4], service.Load<List<int>>("Open", [4])!);
         foreach (var reset in (Action[])[service.DeleteAll, SaveManager.Instance.Reset])
         {
             reset();

@@ -74,7 +74,7 @@ public class SavingService : ISavingService
     public virtual T? Load<T>(string key, T? defaultValue)
     {
         ArgumentNullException.ThrowIfNull(key);
-        if (TryLoadOverride(key, out T? overridden)) return overridden;
+        if (TryLoadOverride(key, out T? overridden)) return overridden ?? defaultValue;
         var result = defaultValue;
         foreach (var store in Stores)
             // SecureStorage.ContainsKey is also true for registered keys without a value, so call HasValue instead.
