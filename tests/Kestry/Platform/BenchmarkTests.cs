@@ -84,6 +84,15 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
+    public void Vertex_benchmark_stops_when_the_score_is_sufficient_for_the_highest_level()
+    {
+        var asset = Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_comparison": "Greater", "_settings": {"InitialMeshCount": 100, "Model": "Models/Tile", "Material": "Materials/Tile"}""" + Tiers(("Low", 0), ("High", 300 * 300)));
+        _service.RunAll();
+        _play.StepUntil(() => _completedRuns == 1);
+        Assert.Equal((400 * 300, PerformanceLevel.High), (asset.Score, asset.PerformanceLevel));
+    }
+
+    [Fact]
     public void Benchmark_with_an_idle_timeout_of_zero_ends_and_can_run_again()
     {
         Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 0, "IdleTimeout": 0, "Model": "Models/Tile", "Material": "Materials/Tile"}""");

@@ -58,7 +58,7 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
         }
     }
 
-    /// <summary>The score that is sufficient for the highest level. Measuring can stop there.</summary>
+    /// <summary>Any score above this is sufficient for the highest level, so measuring can stop.</summary>
     protected long SufficientScore => _tiers.Max(static tier => tier?.Threshold) ?? long.MaxValue;
 
     public abstract void Run(bool force = false);

@@ -57,7 +57,7 @@ public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<
 
     protected override bool IncreaseLoad()
     {
-        if (Score >= SufficientScore) return false;
+        if (Score > SufficientScore) return false;
         Fill(MeshCount + Settings.FillStep);
         return Settings.FillStep > 0;
     }
