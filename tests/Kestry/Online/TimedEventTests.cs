@@ -82,9 +82,13 @@ public sealed class TimedEventTests : IDisposable
         var manager = CreateManager();
         manager.StartTimedEvent("Beach");
         manager.StartTimedEvent("Town");
-        _play.StepFor(6);                                    // long enough for both events to be saved
+        manager.StartTimedEvent("Clouds");
+        _play.StepFor(6);                                    // long enough for all events to be saved
         manager.EndTimedEvent("Beach");
         manager.RemoveTimedEvent("Town");
+        _play.ExpectErrors();
+        KestryTelemetry.Configuration.LoadFromJsonString("""{"TimerCutoff": 5}""");
+        manager.EndTimedEvent("Clouds");                     // discarded, because it took too long
         manager.FlushSavedTimers();
         Assert.StartsWith("Beach", Assert.Single(_ended));
         Assert.DoesNotContain("Beach", SaveManager.Instance.Load("TimedTelemetryEvents", ""));

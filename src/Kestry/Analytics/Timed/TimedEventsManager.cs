@@ -105,7 +105,7 @@ public sealed class TimedEventsManager : IDisposable
         int cutoff = KestryTelemetry.TimerCutoffThreshold;
         if (timer.AccumulatedTime > cutoff)
         {
-            _timers.Remove(eventName);
+            RemoveTimedEvent(eventName);
             Tracewell.LogError(LogTag, $"Removed timed event {eventName} (over cutoff: {timer.AccumulatedTime} / {cutoff}).");
         }
         else if (timer.AccumulatedTime < FlushThreshold)
