@@ -1,4 +1,5 @@
 using Kestry.Analytics;
+using Kestry.Pausing;
 using Kestry.Saving;
 
 namespace Kestry.Tests.Online;
@@ -61,6 +62,20 @@ public sealed class TimedEventTests : IDisposable
             manager.EndTimedEvent("Beach");
         }
         Assert.Equal(["Beach 1.0 _0", "Beach 2.0 _1"], _ended);
+    }
+
+    [Fact]
+    public void Running_event_follows_IsHandlingPauseManager()
+    {
+        var manager = CreateManager();
+        manager.IsHandlingPauseManager = true;
+        manager.StartTimedEvent("Beach");
+        PauseManager.Instance.Pause();
+        _play.StepFor(1);
+        manager.IsHandlingPauseManager = false;
+        _play.StepFor(2);
+        manager.EndTimedEvent("Beach");
+        Assert.Equal("Beach 2.0 _0", Assert.Single(_ended));
     }
 
     [Fact]

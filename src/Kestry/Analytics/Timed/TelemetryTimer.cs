@@ -52,7 +52,6 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
     internal TelemetryTimer Restart() => new(EventName!, ParametersJson)
     {
         EventId = EventId,
-        IsHandlingPauseManager = IsHandlingPauseManager,
         IsStarted = true
     };
 

@@ -86,11 +86,7 @@ public sealed class TimedEventsManager : IDisposable
             var id = $"{_sessionId}_{_eventCounter++}";
             parameters ??= [];
             parameters[TelemetryTimer.EventIdKey] = id;
-            timer = new TelemetryTimer(eventName, parameters.ToJson())
-            {
-                EventId = id,
-                IsHandlingPauseManager = IsHandlingPauseManager
-            };
+            timer = new TelemetryTimer(eventName, parameters.ToJson()) { EventId = id };
             _timers[eventName] = timer;
             LogDetail($"Started timed event \"{eventName}\"");
         }
