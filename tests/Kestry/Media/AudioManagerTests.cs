@@ -265,6 +265,19 @@ public sealed class AudioManagerTests : IDisposable
     }
 
     [Fact]
+    public void Sound_without_a_tag_can_fade_in_and_out()
+    {
+        var source = Objects.New("Bell").Add<AudioSource>();
+        source.Clip = _fixture.Clip("bell");
+        Audio.StartTask(Audio.SFXFadeIn(new() { Source = source, EndVolume = 1 }));
+        _fixture.Wait(1.1f);
+        Assert.Equal("bell", _fixture.AudibleClips);
+        Audio.StartTask(Audio.SFXFadeOut(new() { Source = source, InitialVolume = 1, StopOnEnd = true }));
+        _fixture.Wait(1.1f);
+        Assert.Null(source.Clip);
+    }
+
+    [Fact]
     public void Music_continues_or_starts_at_the_requested_position()
     {
         AudioClip a = _fixture.Clip("A"), b = _fixture.Clip("B");

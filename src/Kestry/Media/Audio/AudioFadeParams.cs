@@ -7,4 +7,8 @@ namespace Kestry.Audio;
 /// plays the clip only once.
 /// </param>
 public readonly record struct AudioFadeParams(
-    string Tag, AudioSource? Source, float InitialVolume, float EndVolume, bool StopOnEnd);
+    string Tag, AudioSource? Source, float InitialVolume, float EndVolume, bool StopOnEnd)
+{
+    // The field is null if an object initializer has created the fade without a tag.
+    public string Tag { get => field ?? ""; init; } = Tag;
+}
