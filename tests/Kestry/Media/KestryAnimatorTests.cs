@@ -306,4 +306,15 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         Assert.Null(bare.GetAnimationClips());
         Assert.True(bare.IsRuntimeControllerNull && bare.IsRootActive && !bare.IsPlaying());
     }
+
+    [Fact]
+    public void ToggleRoot_hides_a_root_that_was_added_or_replaced_later()
+    {
+        Begin();
+        Objects.DestroyNow(_toy.Transform.Find("Root")!.Object);
+        Assert.True(_toy.IsRootActive);
+        var root = Objects.New("root", _toy.Transform);
+        _toy.ToggleRoot(false);
+        Assert.False(root.ActiveSelf || _toy.IsRootActive);
+    }
 }

@@ -155,13 +155,11 @@ public partial class KestryAnimator
 
     // ---- Root ----
 
-    public bool IsRootActive => _root == null || _root.Object.ActiveSelf;
+    /// <summary>Searches again as long as there is no root, because it may be added later.</summary>
+    private Transform? Root => _root = _root.OrNull() ?? FindRoot(Transform);
 
-    public void ToggleRoot(bool isActive)
-    {
-        Initialize();
-        if (_root != null) _root.Object.SetActive(isActive);
-    }
+    public bool IsRootActive => Root?.Object.ActiveSelf ?? true;
+    public void ToggleRoot(bool isActive) => Root?.Object.SetActive(isActive);
 
     private static Transform? FindRoot(Transform from)
     {

@@ -115,10 +115,7 @@ public partial class KestryAnimator : Subject
         }
         CurrentWrapMode = _wrapMode;
         SetPlaybackSpeed(_speed);
-        if (FindRoot(Transform) is not { } root)
-            Log.WarnOnce("Could not find root. KestryAnimators expecting root transform named Root");
-        else
-            _root = root;
+        if (Root is null) Log.WarnOnce("Could not find root. KestryAnimators expecting root transform named Root");
     }
 
     // ---- Play ----
