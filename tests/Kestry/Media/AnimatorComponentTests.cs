@@ -138,7 +138,7 @@ public sealed class AnimatorComponentTests : IDisposable
               [{"type": "IntParameterRandomizer", "_flags": "OnStateEnter", "_parameter": "Song", "_minimum": 1, "_maximum": 3},
                {"type": "FloatParameterRandomizer", "_flags": "OnStateExit", "_parameter": "Pitch", "_minimum": 5, "_maximum": 6},
                {"type": "ResetTriggerModifier", "_flags": "OnStateEnter", "_resetAllTriggers": true},
-               {"type": "RandomScriptableEventInvoker", "_flags": "OnStateEnter", "_events": ["A", "B", "C"]}]}}}]}
+               {"type": "RandomScriptableEventInvoker", "_flags": "OnStateEnter", "_events": ["A", null, "B", "C"]}]}}}]}
             """);
         var bird = New("Bird");
         var (songs, events) = (new HashSet<float>(), new List<string>());
@@ -155,6 +155,7 @@ public sealed class AnimatorComponentTests : IDisposable
             _play.Step();
         }
         Assert.Equal([1, 2, 3], songs.Order());
+        Assert.Equal(60 / 4 * 3, events.Count);             // every fourth time, the turn of null, nothing is raised
         foreach (var round in events.Chunk(3)) Assert.Equal(["A", "B", "C"], round.Order());
     }
 

@@ -7,13 +7,15 @@ namespace Kestry.Animations.Behaviours;
 /// <remarks>Not used by this app.</remarks>
 public sealed class RandomScriptableEventInvoker : StateEventBehaviour
 {
-    [Authored] private List<ScriptableEvent> _events = [];
+    /// <summary>Can contain null, to raise no event from time to time.</summary>
+    [Authored] private List<ScriptableEvent?> _events = [];
 
-    private readonly List<ScriptableEvent> _discards = [];
+    private readonly List<ScriptableEvent?> _discards = [];
 
     protected override void Run(Animator animator)
     {
-        if (_events.GetRandom() is not { } chosen) return;
+        if (_events.Count == 0) return;
+        var chosen = _events.GetRandom();
         _events.Remove(chosen);
         _discards.Add(chosen);
         if (_events.Count == 0)
@@ -22,6 +24,6 @@ public sealed class RandomScriptableEventInvoker : StateEventBehaviour
             _events.Shuffle(new(Dice.Range(0, int.MaxValue)));
             _discards.Clear();
         }
-        chosen.Invoke();
+        if (chosen != null) chosen.Invoke();
     }
 }
