@@ -395,11 +395,12 @@ public sealed class VoiceoverTests : IDisposable
             Resources.Build($"Audio/VO/{language}Hello", () => clip);
         }
         VoiceoverResource hello = isPackaged ? CreateAsset<Voiceover>("Hello", "") : CreateAsset<AddressableVoiceover>("Hello", "");
-        Assert.Equal("es/Hello", hello.AudioClip!.Name);
-        localization.Locale = Locale.Parse("fr");
-        Assert.Equal("fr/Hello", hello.AudioClip!.Name);
-        localization.Locale = Locale.Parse("ja");
-        Assert.Equal("Hello", hello.AudioClip!.Name);
+        foreach (var (locale, localeOverride, clip) in ((string, string, string)[])
+            [("en", "", "en/Hello"), ("es-MX", "", "es/Hello"), ("es", "fr", "fr/Hello"), ("fr", "", "fr/Hello"), ("ja", "", "Hello")])
+        {
+            (localization.Locale, hello.LocaleOverride) = (Locale.Parse(locale), localeOverride);
+            Assert.Equal(clip, hello.AudioClip!.Name);
+        }
 
         (_fixture.Audio.UseAddressableVO, _fixture.Audio.UseLocalizedVO) = (!isPackaged, true);
         _fixture.Audio.PlayVOSFX("Hello");

@@ -51,16 +51,11 @@ public class Voiceover : VoiceoverResource
 
     private AudioClip? Load()
     {
-        if (_isLocalized)
-        {
-            var locales = AudioManager.GetFallbackLocaleIdentifiers();
-            if (!locales.Contains(LocalizationKey) && LocalizationKey != LocaleOverride)
-                (LocalizedAudioClip, LocalizationKey) = (null, "");
-            if (LocalizedAudioClip == null && !TryLoad(LocaleOverride))
-                foreach (var locale in locales)
-                    if (TryLoad(locale)) break;
-        }
-        if (LocalizedAudioClip != null) return LocalizedAudioClip;
+        // Searches on each call, because the language or LocaleOverride may have changed. Loaded clips are cached, so
+        // their files are not read again.
+        string[] locales = _isLocalized ? [LocaleOverride, .. AudioManager.GetFallbackLocaleIdentifiers()] : [];
+        if (locales.Any(TryLoad)) return LocalizedAudioClip;
+        (LocalizedAudioClip, LocalizationKey) = (null, "");
         return _packagedClip ??= Home.Load<AudioClip>(string.Format(AudioclipPathFormat, _audioClipName));
     }
 
