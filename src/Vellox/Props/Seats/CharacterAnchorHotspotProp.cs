@@ -336,10 +336,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     // ---- Getting up ----
 
     /// <summary>Returns the duration of getting up in seconds, for the character that sat down last.</summary>
-    public float GetDeanchorAnimationDuration() => GetUpDuration(ChosenAnimation);
-
-    private static float GetUpDuration(CharacterAnchorHotspotAnimationData? animation) =>
-        animation?.DeanchoringAnimationClip?.Length ?? DefaultDuration;
+    public float GetDeanchorAnimationDuration() =>
+        ChosenAnimation?.DeanchoringAnimationClip?.Length ?? DefaultDuration;
 
     private void OnCharacterDestinationUpdated(ICharacterNavigator navigator, Vector3 destination)
     {
@@ -390,7 +388,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         float speed = animator?.GetFloat(_getUpSpeedMultiplierParameter, 1) ?? 1;
         if (!(speed > 0)) speed = 1;
         // The character reaches the ground halfway through the animation.
-        float hopDuration = GetUpDuration(slot.Animation) / speed / 2;
+        float hopDuration = slot.Animation?.DeanchoringAnimationClip?.Length / speed / 2 ?? DefaultDuration;
         slot.Movement = Hop(slot, body, path[0], hopDuration)
             .OnComplete(() => WalkAlong(slot, character, path.Skip(1), WalkAway));
 
