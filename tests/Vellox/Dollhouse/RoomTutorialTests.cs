@@ -244,6 +244,9 @@ public sealed class RoomTutorialTests : IDisposable
             _play.Hand.Press(Play.PointOf(Tansy.Object));
             _play.StepFor(tap * 0.4f);                      // small children also tap slowly
             _play.Hand.Lift();
+            _play.StepFor(0.3f);
+            bool isGliding = Vector3.Distance(Tansy.Model!.Position, Tansy.Transform.Position) > 0.3f;
+            Assert.Equal(tap == 2, isGliding);
             _play.StepFor(2);
         }
         Assert.Equal((true, "Sit"), (Tansy.IsSeated, Tansy.Animator!.CurrentClips(0)[0].Clip.Name));

@@ -45,7 +45,7 @@ public partial class EditModeProp
     /// <summary>
     /// Lets the models of the prop, and of everything on it, glide from a position to the current one.
     /// </summary>
-    private void GlideFrom(Vector3 position)
+    internal void GlideFrom(Vector3 position)
     {
         var rotation = Quaternion.Conjugate(Transform.Rotation) * _last.Rotation;
         foreach (var prop in GetStack())

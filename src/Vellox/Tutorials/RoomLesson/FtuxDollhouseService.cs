@@ -257,8 +257,10 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _touchesOnTansy++;
         if (_touchesOnTansy < TouchesUntilSeated) return;
         if (_seatProp?.CharacterPropFurniture is not { } seat) return;
+        var position = tansy.Transform.Position;
         if (!seat.CharacterDroppedOnFurniture(seat.Transform.Position, tansy, automaticDrop: false)) return;
-        // A dragged character already sits down while it is held over the seat.
+        // Unlike after a drag, Tansy is not at the seat yet, and not sitting down.
+        tansy.GlideFrom(position);
         seat.TriggerAnimation(tansy);
         OnTansyAnchored();
     }
