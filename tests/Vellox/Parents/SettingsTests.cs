@@ -65,11 +65,11 @@ public sealed class SettingsTests
         Assert.Equal(Engine.Layout.SizesOf(text, 1).Preferred, ((LayoutRect)text.Parent!).Rect.Height, tolerance: 1f);
     }
 
-    [Fact]
-    public void Closing_the_settings_and_the_map_restores_the_cameras()
+    [Theory, InlineData("SaltmereBay"), InlineData("CrystalLumenhall")]
+    public void Closing_the_settings_and_the_map_restores_the_cameras(string location)
     {
         using var play = new Play();
-        play.StartIn("SaltmereBay");
+        play.StartIn(location);
         var cameras = GetActiveCameras();
         play.OpenMap();
         var camerasOfMap = GetActiveCameras();
@@ -79,7 +79,7 @@ public sealed class SettingsTests
         play.AwaitView("WorldMap");
         Assert.Equal(camerasOfMap, GetActiveCameras());
         play.TapOnMap("Back");
-        play.AwaitView("SaltmereBay_Stage");
+        play.AwaitView(location + "_Stage");
         Assert.Equal(cameras, GetActiveCameras());
         play.Travel("Beach");
 

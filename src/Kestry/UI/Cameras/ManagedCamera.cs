@@ -6,7 +6,6 @@ namespace Kestry.Cameras;
 /// Registers a camera under a name with the <see cref="CameraManager"/>, which fits it to the aspect ratio of the
 /// display.
 /// </summary>
-/// <remarks>Not used by this app.</remarks>
 public sealed class ManagedCamera : Component
 {
     [Authored] private Camera? _camera = null;
