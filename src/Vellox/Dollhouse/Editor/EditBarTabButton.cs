@@ -33,6 +33,12 @@ public sealed class EditBarTabButton : Component
     public float ColorRampValue => _colorRampValue;
     public int NumItemsInCarousel => Carousel.ItemManager.NumItems;
 
+    protected override void OnWake()
+    {
+        if (TabInventoryId.Length == 0)
+            Log.Error($"{Object.Name}: Collection ID is null or empty. Set \"CollectionId\" in the settings of the tray \"{_tray}\".");
+    }
+
     protected override void OnEnabled()
     {
         Get<IKUIButton>()!.Released += OnReleased;
