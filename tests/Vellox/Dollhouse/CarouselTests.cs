@@ -189,6 +189,19 @@ public sealed class CarouselTests : IDisposable
     }
 
     [Fact]
+    public void Lifting_a_finger_does_not_stop_the_automatic_scroll()
+    {
+        var rect = CreateTray(", \"_isSnapping\": true", "\"HorizontalLayoutGroup\"");
+        var middle = Play.PointOf(rect.Object);
+        _canvas.Hand.Drag(middle, middle - new Vector2(50, 0));
+        rect.InitializeAutoScroll(0, 9, 2000);               // another player opens the tray
+        rect.StartAutoScroll();
+        _canvas.Hand.Lift();
+        _canvas.Play.StepFor(3);
+        Assert.Equal(1, rect.NormalizedPosition.X, 0.01f);
+    }
+
+    [Fact]
     public void Drop_zone_accepts_an_object_that_is_released_over_it()
     {
         var camera = Objects.New("Camera").Add<Camera>();

@@ -261,7 +261,8 @@ public sealed class KUICarouselRect : KUIScrollRect
         base.LateUpdate();
         if (IsMissing(Content)) return;
         if (Position != _previousPosition) UpdateLooping();
-        if (_isSnapPending && Math.Abs(Velocity[ScrollAxis]) < _snapVelocityThreshold) Snap();
+        bool canSnap = !IsAutoScrolling && _autoScrollTarget is null;
+        if (_isSnapPending && canSnap && Math.Abs(Velocity[ScrollAxis]) < _snapVelocityThreshold) Snap();
         if (_targetTile is not null) Approach(_targetTile);
     }
 
