@@ -30,8 +30,8 @@ public sealed class TraysTests : IDisposable
         var tray = Objects.Copy(template, frame.Transform);
         tray.Settings = Objects.Copy(Resources.Load<KUICarouselSettings>("Interface/Trays/" + collection)!);
         tray.Settings.ShowUnearnedItems = showUnearned;
-        tray.OnItemTapped += item => _events.Add($"{item.Id} tapped");
-        tray.OnItemDraggedOut += (item, _) => _events.Add($"{item.Id} pulled");
+        tray.OnItemTapped.Add(item => _events.Add($"{item.Id} tapped"));
+        tray.OnItemDraggedOut.Add((item, _) => _events.Add($"{item.Id} pulled"));
         tray.Show(snap: true);
         _canvas.Play.StepFor(4);                             // the tray first scrolls through its content
         return tray;

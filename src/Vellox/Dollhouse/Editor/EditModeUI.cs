@@ -66,8 +66,8 @@ public sealed class EditModeUI : Component
         foreach (var tab in _animator.TabBarButtons)
         {
             tab.ButtonPressed += OnTabButtonPressed;
-            tab.Carousel.OnItemDraggedOut += (tile, e) => TakeOut(tab, tile, e);
-            tab.Carousel.OnItemTapped += tile => TakeOut(tab, tile, null);
+            tab.Carousel.OnItemDraggedOut.Add((tile, e) => TakeOut(tab, tile, e));
+            tab.Carousel.OnItemTapped.Add(tile => TakeOut(tab, tile, null));
         }
         _editButton!.Released += _ =>
         {

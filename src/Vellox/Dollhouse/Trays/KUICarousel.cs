@@ -17,13 +17,15 @@ public sealed class KUICarousel : Component, ICarousel
     [Authored] private CanvasGroup? _canvasGroup = null;
     /// <summary>The collider for the visible part of the tray.</summary>
     [Authored] private BoxCollider2D? _boxCollider2D = null;
+    [Authored] private Listeners<KUICarouselItem, PointerEvent> _onItemDraggedOut = new();
+    [Authored] private Listeners<KUICarouselItem> _onItemTapped = new();
 
     private readonly StateMachine _stateMachine = new() { Name = nameof(KUICarousel) };
     private bool _isInitialized;
 
-    /// <summary>Raised when an item has been dragged out of the tray. The touch is still active.</summary>
-    public event Action<KUICarouselItem, PointerEvent>? OnItemDraggedOut;
-    public event Action<KUICarouselItem>? OnItemTapped;
+    /// <summary>Invoked when an item has been dragged out of the tray. The touch is still active.</summary>
+    public Listeners<KUICarouselItem, PointerEvent> OnItemDraggedOut => _onItemDraggedOut;
+    public Listeners<KUICarouselItem> OnItemTapped => _onItemTapped;
 
     [Authored] public KUICarouselSettings? Settings { get; set; }
     public new string Id => Settings?.Id ?? "";
@@ -121,13 +123,13 @@ public sealed class KUICarousel : Component, ICarousel
     {
         ItemManager.Select(tappedItem);
         ItemManager.FreezePositions();
-        Guard.Raise(OnItemTapped, tappedItem);
+        _onItemTapped.Invoke(tappedItem);
     }
 
     public void OnDraggedOut(KUIDragOut dragOut, PointerEvent e)
     {
         if (ItemManager.GetDraggedItem(dragOut) is not { } item) return;
         ItemManager.Select(item);
-        Guard.Raise(OnItemDraggedOut, item, e);
+        _onItemDraggedOut.Invoke(item, e);
     }
 }
