@@ -239,7 +239,7 @@ public sealed class SequenceHandler : Component
     private void Say(VOAction action)
     {
         int chosen = FetchProperty(_voiceoverIndexes);
-        if (_chosenVoiceovers.TryGetValue(action.Description, out var voiceover)) action.PlayVoiceover(voiceover);
+        if (_chosenVoiceovers.GetValueOrDefault(action.Description) is { } voiceover) action.PlayVoiceover(voiceover);
         else action.PlayVoiceover(chosen);
     }
 
@@ -327,8 +327,8 @@ public sealed class SequenceHandler : Component
     // ---- Choice of voiceovers before the start ----
 
     /// <summary>
-    /// Sets the voiceover of an action, or null for silence. The voiceover does not have to be in the action's own
-    /// list.
+    /// Sets the voiceover of an action. It does not have to be in the action's own list. If it is null, the action
+    /// plays a voiceover from that list.
     /// </summary>
     /// <remarks>Has no effect on actions that choose at random or list only one voiceover.</remarks>
     public void SetVoiceover(string actionDescription, AddressableVoiceover? voiceover) =>
