@@ -43,6 +43,7 @@ public sealed class ScoreEffect : Component
             Guard.Raise(Completed, this);
             return;
         }
+        _timeline.Stopped -= OnEffectOver;
         _timeline.Stopped += OnEffectOver;
         _timeline.Play();
     }
