@@ -70,7 +70,8 @@ public sealed class CupcakeController : Component, IApproachTarget
         _activationHotspot?.Object.SetActive(active);
         _burstParticleSystem?.Object.SetActive(active && !_enableWithoutParticles);
         if (!active) _hover?.Pause();
-        else if (_cupcake != null) _hover ??= CollectibleMotion.Hover(_cupcake.Transform, _hoverHeight, _hoverDuration);
+        else if (_hover is not null) _hover.Resume();
+        else if (_cupcake != null) _hover = CollectibleMotion.Hover(_cupcake.Transform, _hoverHeight, _hoverDuration);
     }
 
     private void OnTouched()
