@@ -66,7 +66,8 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     protected override void OnStarted()
     {
         base.OnStarted();
-        if (!_monitorHotspot) return;
+        // Hotspots also raise events while their object is inactive.
+        if (!_monitorHotspot || !IsActiveAndEnabled) return;
         if (CharacterUtilities.ActiveNavigator is { SceneObject: { } character } navigator)
         {
             navigator.SetPosition((_hotspotObject?.Transform ?? Transform).Position);
