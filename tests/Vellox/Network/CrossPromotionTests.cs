@@ -232,6 +232,25 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         Assert.Equal(6, Objects.FindActive<CrossPromoItem>().Length);
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void Age_gate_of_the_tray_names_the_app_even_without_its_image(bool hasImage)
+    {
+        Serve("KestryNetworkDrawer", $$"""
+            {"AppDetails": ["MGA"], "ShowAgeGateImage": {{(hasImage ? "true" : "false")}}, "Locations": {"LandingPage": {"TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9} } }
+            """);
+        StartOnline();
+        TapOn("Tray", "Tab");
+        _play.StepFor(1);
+        _play.Tap(Objects.FindActive<CrossPromoItem>().Single().Object);
+        _play.AwaitView("AgeGate");
+        var app = KestryNetworkCreativesConfiguration.GetAppMetadata("MGA")!;
+        Assert.Contains(app.EndCardText!, Objects.Find("First")!.Get<KUIText>()!.Value);
+        Assert.Equal(hasImage, Objects.Find("ExitPicture") is not null);
+        AnswerShirtChallenge();
+        _play.StepUntil(() => _pages.Count > 0);
+        Assert.Equal([Page("MGA")], _pages);
+    }
+
     [Fact]
     public void Cross_promotion_tray_is_off_screen_until_a_view_requests_it()
     {

@@ -96,10 +96,8 @@ public sealed class CrossPromoItem : Component
 
     private void OpenAgeGate(CrossPromoConfiguration configuration, CrossPromoAppData app)
     {
-        bool hasImage = configuration.ShowAgeGateImage && _iconTexture is not null;
-        var challenge = hasImage ? AgeGateChallengeType.ExitShapeImage : AgeGateChallengeType.ExitGate;
-        var gate = new AgeGateBuilder { ChallengeType = challenge };
-        if (hasImage) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = _iconTexture;
+        var gate = new AgeGateBuilder { ChallengeType = AgeGateChallengeType.ExitShapeImage };
+        if (configuration.ShowAgeGateImage) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = _iconTexture;
         gate.ChallengeParameters[AgeGateChallengeParameters.MessageDelay] = configuration.AgeGateMessageDisplayDelay;
         gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = app.AppFullTitle;
         gate.FlowParameters[AgeGateParameters.FiringLocation] = Drawer.CurrentLocationName;

@@ -150,10 +150,8 @@ public sealed class KestryNetworkHubAgeGate
         ArgumentNullException.ThrowIfNull(cachedAd);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPoint, cachedAd.AdEntry.EntryPoint);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPointDetails, cachedAd.PlacementName);
-        // Without an icon of the app, use the standard challenge.
-        var challenge = icon is null ? AgeGateChallengeType.ExitGate : AgeGateChallengeType.ExitShapeImage;
-        var gate = new AgeGateBuilder { ChallengeType = challenge };
-        if (icon is not null) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = icon;
+        var gate = new AgeGateBuilder { ChallengeType = AgeGateChallengeType.ExitShapeImage };
+        gate.ChallengeParameters[AgeGateChallengeParameters.Image] = icon;
         gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = appTitle;
         // The hub, which advertises the publisher's other apps, can have its own camera. In landscape mode, this camera
         // also renders the age gate.

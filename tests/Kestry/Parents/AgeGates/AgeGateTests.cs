@@ -241,7 +241,10 @@ public sealed class AgeGateTests
             {
                 localization.Locale = language;
                 fixture.OpenGate(type, set: static gate =>
-                    gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = "Hello Toy Trains");
+                {
+                    gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = "Burrow Bakery: Cakes & Cookies";
+                    gate.ChallengeParameters[AgeGateChallengeParameters.Image] = new Texture();
+                });
                 Assert.All(Objects.FindActive<KUIText>(), text =>
                     Assert.True(Fits(text), $"{language!.ID}, {type}: \"{text.Value}\" does not fit into {text.Name}"));
             }
@@ -252,7 +255,7 @@ public sealed class AgeGateTests
             var settings = text.SettingsFor(text.Rect.Size);
             layout.Generate(text.Value, settings);
             var needed = TextLayout.Measure(text.Value, settings with { BestFit = false, Size = layout.FittedSize });
-            return needed.X <= settings.Extents.X + 1 && needed.Y <= settings.Extents.Y + 1;
+            return needed.X <= settings.Extents.X + 0.5f && needed.Y <= settings.Extents.Y + 0.5f;
         }
     }
 

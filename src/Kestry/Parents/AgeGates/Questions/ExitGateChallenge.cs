@@ -123,8 +123,8 @@ public class ExitGateChallenge : AgeGateChallenge
 }
 
 /// <summary>
-/// The question that is asked before another app opens, together with an image of that app. The question contains the
-/// name of the app.
+/// The question that is asked before another app opens. It contains the name of that app, and is shown with its image
+/// if there is one.
 /// </summary>
 /// <remarks>Telemetry and the configuration call this type of question "ExitShapeImage".</remarks>
 public sealed class ExitGateImageChallenge : ExitGateChallenge

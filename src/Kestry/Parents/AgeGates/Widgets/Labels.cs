@@ -43,7 +43,7 @@ public sealed class ExitGateTitleText : Component
         Write(_endPart, endPart);
     }
 
-    /// <summary>Replaces the question by a message. The name of the app stays.</summary>
+    /// <summary>Replaces the question by a message. The name below the image stays.</summary>
     public void ShowMessage(string message)
     {
         Write(_firstPart, "");
