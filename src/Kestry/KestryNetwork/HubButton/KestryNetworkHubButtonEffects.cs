@@ -67,6 +67,7 @@ public sealed class KestryNetworkHubButtonUIBlurbWave : KestryNetworkHubButtonUI
     private IEnumerator SlideIn()
     {
         float length = PlayClip("In");
+        _introSparkles?.Play();
         yield return WaitForSeconds(SparkleTime, UsesUnscaledTime);
         _introSparkles?.Stop();
         yield return WaitForSeconds(length, UsesUnscaledTime);
