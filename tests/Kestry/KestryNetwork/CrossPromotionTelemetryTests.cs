@@ -120,4 +120,18 @@ public sealed class CrossPromotionTelemetryTests : IDisposable
         AssertLastEvent("CloseLandingPage", "entry_point=LandingPage nb_icons_tapped=2 list_icons_tapped=CCO,LLO list_icons_tapped_details=CCO_icon.png,LLO_icon.png nb_icons_tapped_owned=1 campaign_name=tokenCCO,tokenLLO " +
             "position_game_tapped=1,2 nb_icons_displayed=2");
     }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void Landing_page_reports_the_visit_once_when_the_app_quits(bool isCovered)
+    {
+        var page = Objects.New("Page").Add<CrossPromoView>();
+        page.OnViewLoaded(null);
+        page.OpenView(null);
+        if (isCovered) page.LoseFocus(null);                 // as when the player quits through the quit dialog
+        else App.SetWindowState(isVisible: false, isFocused: false);
+        App.Quit();
+        _fixture.Play.Step();
+        AssertLastEvent("CloseLandingPage", "entry_point=LandingPage close_reason=CloseApp");
+        Assert.Single(_telemetry.Events, line => line.StartsWith("CloseLandingPage ", StringComparison.Ordinal));
+    }
 }

@@ -86,10 +86,9 @@ public class CrossPromoView : View
         if (_fadeTimePassed >= _fadeTime) _whiteScreen.Object.SetActive(false);
     }
 
-    /// <summary>Closes the view when the app quits. Has no effect when the app only goes to the background.</summary>
-    protected override void OnPaused(bool isPaused)
+    /// <summary>Closes the view, so that it reports what the player has done in it.</summary>
+    protected override void OnQuit()
     {
-        if (!isPaused || !App.IsQuitting || State != ViewStateId.Opened) return;
         bool isStoreOpen = KestryNetworkService.Distributer?.StoreViewActive == true;
         DrawerUserActivity.AddTelemetry("close_reason", isStoreOpen ? "PromptOpen" : "CloseApp");
         CloseView(Parameters);
