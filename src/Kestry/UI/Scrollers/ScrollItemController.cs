@@ -23,7 +23,7 @@ public class ScrollItemController : BaseItemController
     private float _layoutViewLength;                         // at the last layout
     // The item that was selected before a new layout, or -1. Observers are not notified of it again.
     private int _unreportedItem = -1;
-    private bool _wasScrolling;                              // when the last touch began, which has stopped the list
+    private bool _wasScrolling;                              // before the last touch, which has stopped the list
 
     /// <summary>A touch that moves at a larger angle to the scroll axis doesn't scroll the list.</summary>
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;

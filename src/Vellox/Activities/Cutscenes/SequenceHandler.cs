@@ -327,8 +327,8 @@ public sealed class SequenceHandler : Component
     // ---- Choice of voiceovers before the start ----
 
     /// <summary>
-    /// Sets the voiceover of an action. It does not have to be in the action's own list. If it is null, the action
-    /// plays a voiceover from that list.
+    /// Sets the voiceover of an action, which does not have to be in the action's own list. With null, the action plays
+    /// a voiceover from that list.
     /// </summary>
     /// <remarks>Has no effect on actions that choose at random or list only one voiceover.</remarks>
     public void SetVoiceover(string actionDescription, AddressableVoiceover? voiceover) =>

@@ -14,8 +14,8 @@ public sealed class CachedDownloadRequest
     private WebRequest? _request;
 
     /// <param name="cachePath">
-    /// The cache folder, by default that of <see cref="ContentProvider"/>. The file has the same path in it as on the
-    /// server.
+    /// The cache folder, by default that of <see cref="ContentProvider"/>. Files have the same relative paths there as
+    /// on the server.
     /// </param>
     public CachedDownloadRequest(Uri uri, string? cachePath = null)
     {
