@@ -26,9 +26,8 @@ public static class SyncAddressables
         }
         catch (InvalidOperationException e)
         {
-            // The bundle is still being loaded, which takes several frames. Keep the handle, so that a later call finds
-            // the asset.
-            Keep(key, handle);
+            // An asset pack takes several frames to load, and calls fail until then. The handle isn't released, so the
+            // pack stays loaded for all later calls.
             throw new InvalidOperationException($"Sync LoadAsset failed to load in a sync way! {key}", e);
         }
         if (handle.Result is not { } loaded)
@@ -37,15 +36,10 @@ public static class SyncAddressables
             handle.Release();
             throw new InvalidOperationException($"Sync LoadAsset has null result {key}{(error is null ? "" : $" Exception: {error}")}", error);
         }
-        Keep(key, handle);
-        return loaded;
-    }
-
-    /// <summary>Replaces the handle of an earlier call that has failed, or has requested another type.</summary>
-    private static void Keep(object key, Handle handle)
-    {
-        if (s_handles.TryGetValue(key, out var earlier)) earlier.Release();
+        // An earlier call has loaded this asset as another type, so replace its handle.
+        held?.Release();
         s_handles[key] = handle;
+        return loaded;
     }
 
     /// <summary>Releases the asset, no matter how often it has been loaded.</summary>

@@ -332,16 +332,18 @@ public sealed class AssetHandleTests : IDisposable
         _play.Step(2);
         Assert.Empty(Bundle.Loaded);
 
-        // A pack is loaded in several frames, so a synchronous load only succeeds after an earlier call has started it.
+        // A pack takes several frames to load. Synchronous calls only fail until then.
         SyncAddressables.Init();
         _play.Step();
         var error = Assert.Throws<InvalidOperationException>(static () => SyncAddressables.LoadAsset<TextAsset>("Far/Bell"));
         Assert.Equal("Sync LoadAsset failed to load in a sync way! Far/Bell", error.Message);
         _play.StepUntil(() => Bundle.Loaded.Any());
-        Assert.Equal("ding", SyncAddressables.LoadAsset<TextAsset>("Far/Bell").Text);
-        SyncAddressables.Release("Far/Bell");
-        _play.Step(2);
-        Assert.Empty(Bundle.Loaded);
+        for (int i = 0; i < 2; i++)
+        {
+            Assert.Equal("ding", SyncAddressables.LoadAsset<TextAsset>("Far/Bell").Text);
+            SyncAddressables.Release("Far/Bell");
+            _play.Step(2);
+        }
     }
 
     [Fact]
