@@ -408,7 +408,7 @@ public class BaseItemController : SubjectObserver
     /// Returns the bounds of a collider. If its object is inactive, the result is correct for a box, but empty for any
     /// other shape.
     /// </summary>
-    private static Box BoundsOf(Collider collider)
+    private protected static Box BoundsOf(Collider collider)
     {
         if (collider is not BoxCollider box) return collider.Bounds;
         return new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld);

@@ -434,7 +434,7 @@ public class ScrollItemController : BaseItemController
     // ---- Layout ----
 
     internal float AlongOf(int container) => Axis.Along(ItemContainers[container].Transform.Position);
-    internal Box BoundsOf(int container) => ItemContainers[container].Need<BoxCollider>().Bounds;
+    internal Box BoundsOf(int container) => BoundsOf(ItemContainers[container].Need<BoxCollider>());
 
     protected override void InitContainers(int startItemIndex, bool isSnapping)
     {
@@ -554,7 +554,7 @@ public class ScrollItemController : BaseItemController
     {
         if (scrollItemContainer.ScrollDataItem is not { } item) return 0;
         if (item.Alignment == ScrollDataItemAlignment.Center) return 0;
-        var bounds = scrollItemContainer.Object.Need<BoxCollider>().Bounds;
+        var bounds = BoundsOf(scrollItemContainer.Object.Need<BoxCollider>());
         float offset = item.AlignmentPadding + Axis.Across(bounds.Extents);
         return item.Alignment == ScrollDataItemAlignment.LeftOrBottom ? offset : -offset;
     }

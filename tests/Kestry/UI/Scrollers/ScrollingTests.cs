@@ -193,6 +193,33 @@ public sealed class ScrollingTests
         }
     }
 
+    /// <summary>A menu often closes when an item is chosen, even if its list is still moving.</summary>
+    [Theory]
+    [InlineData("hides the list", "4 5 6 7 8 @-200")]
+    public void Tap_on_a_moving_list_can_change_the_list(string change, string view)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, setUp: static list => list.SnapItems = true);
+        var observer = Objects.New("Menu").Add<TapObserver>();
+        observer.Tapped = () =>
+        {
+            if (change == "hides the list") tray.List.Object.SetActive(false);
+        };
+        tray.List.RegisterObserver(observer);
+        tray.List.ScrollTo(300, 15, true, false);
+        play.StepFor(1.43f);
+        play.Hand.Tap(tray.Point(0));
+        tray.List.Object.SetActive(true);
+        play.Step();
+        Assert.Equal(view, tray.View());
+    }
+
+    private sealed class TapObserver : ItemManager
+    {
+        public Action? Tapped { get; set; }
+        protected override void OnItemTouchTap(ItemContainer container) => Tapped?.Invoke();
+    }
+
     [Theory, InlineData(true, ""), InlineData(false, "tap")]
     public void List_with_momentum_keeps_scrolling_until_it_is_touched(bool ignoresTaps, string events)
     {
