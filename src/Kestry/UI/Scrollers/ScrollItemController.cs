@@ -23,7 +23,6 @@ public class ScrollItemController : BaseItemController
     private float _layoutViewLength;                         // at the last layout
     // The item that was selected before a new layout, or -1. Observers are not notified of it again.
     private int _unreportedItem = -1;
-    private bool _wasScrolling;                              // before the last touch, which has stopped the list
 
     /// <summary>A touch that moves at a larger angle to the scroll axis doesn't scroll the list.</summary>
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
@@ -621,11 +620,8 @@ public class ScrollItemController : BaseItemController
     protected override void OnItemContainerTouchEnd(ItemContainer container) =>
         _behaviour?.OnItemContainerTouchEnd(container);
 
-    public override bool OnTouchStart(ScrollTouchController touch)
-    {
-        _wasScrolling = IsScrolling;
-        return _behaviour is { } behaviour && behaviour.OnScrollTouchStart(touch);
-    }
+    public override bool OnTouchStart(ScrollTouchController touch) =>
+        _behaviour is { } behaviour && behaviour.OnScrollTouchStart(touch);
 
     public override void OnTouchMoved(ScrollTouchController touch) => _behaviour?.OnScrollTouchMoved(touch);
 
@@ -638,6 +634,7 @@ public class ScrollItemController : BaseItemController
         }
         NotifyObservers(touch);
         // The touch has stopped the list, or it was scrolling the list and has left the touch area before it ended.
-        if ((IsItemControllerMoved || _wasScrolling) && !IsScrolling) _behaviour?.ComeToRest();
+        bool mustRest = IsItemControllerMoved || _behaviour is { IsInterrupted: true };
+        if (mustRest && !IsScrolling) _behaviour?.ComeToRest();
     }
 }

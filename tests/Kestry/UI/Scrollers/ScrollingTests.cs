@@ -195,8 +195,10 @@ public sealed class ScrollingTests
 
     /// <summary>A menu often closes when an item is chosen, even if its list is still moving.</summary>
     [Theory]
-    [InlineData("hides the list", "4 5 6 7 8 @-200")]
-    public void Tap_on_a_moving_list_can_change_the_list(string change, string view)
+    [InlineData("hides the list", "4 5 6 7 8 @-200", "started tap6 finished")]
+    [InlineData("stops the list", "4 5 6 7 8 @-200", "started tap6 finished")]
+    [InlineData("returns to the first item", "0 1 2 3 4 @-195", "started tap6")]
+    public void Tap_on_a_moving_list_can_change_the_list(string change, string view, string events)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: static list => list.SnapItems = true);
@@ -204,6 +206,8 @@ public sealed class ScrollingTests
         observer.Tapped = () =>
         {
             if (change == "hides the list") tray.List.Object.SetActive(false);
+            else if (change == "stops the list") tray.List.StopScroll();
+            else tray.List.ResetScrollController();
         };
         tray.List.RegisterObserver(observer);
         tray.List.ScrollTo(300, 15, true, false);
@@ -211,7 +215,7 @@ public sealed class ScrollingTests
         play.Hand.Tap(tray.Point(0));
         tray.List.Object.SetActive(true);
         play.Step();
-        Assert.Equal(view, tray.View());
+        Assert.Equal((view, events), (tray.View(), tray.Recorder.TakeEvents()));
     }
 
     private sealed class TapObserver : ItemManager

@@ -29,6 +29,8 @@ public class ScrollBehaviour(ScrollItemController controller)
     /// <summary>Whether the list has moved since it last came to rest.</summary>
     /// <remarks>If so, a touch on an item is not a tap.</remarks>
     public bool IsScrollControllerMoved { get; protected set; }
+    /// <summary>Whether a touch has stopped automatic scrolling, and the list has not come to rest since.</summary>
+    internal bool IsInterrupted { get; private set; }
     public bool IsInitialized { get; private set; }
     public float ScrollVelocity { get; set; } = controller.ScrollVelocity;
     /// <summary>Index of the first container in the row or column of containers.</summary>
@@ -94,7 +96,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     public virtual void ResetScrollState()
     {
         IsItemContainerTouched = IsItemContainerDragged = false;
-        IsScrolling = IsScrollControllerMoved = IsScrollLooping = false;
+        IsScrolling = IsInterrupted = IsScrollControllerMoved = IsScrollLooping = false;
         IgnoreScrollOnIndex = false;
     }
 
@@ -111,7 +113,9 @@ public class ScrollBehaviour(ScrollItemController controller)
     /// <summary>Returns true to claim the touch. The list claims it if it can scroll.</summary>
     public virtual bool OnScrollTouchStart(ScrollTouchController touch)
     {
+        bool wasScrolling = IsScrolling;
         ResetScrollState();
+        IsInterrupted = wasScrolling;
         ScrollStartPosition = PreviousPosition = touch.DragPositionOffSet;
         ScrollItemController.Rebase(PreviousPosition);
         PreviousTime = ScrollStartTime = Clock.UnscaledTime;
