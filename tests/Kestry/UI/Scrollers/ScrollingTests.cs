@@ -515,15 +515,21 @@ public sealed class ScrollingTests
         Assert.All(tray.List.ItemContainers, static holder => Assert.Single(holder.Transform.Children));
     }
 
-    [Theory, InlineData(false), InlineData(true)]
-    public void List_can_lose_all_its_items_while_it_scrolls(bool isLoopable)
+    [Theory, InlineData(false, false), InlineData(true, false), InlineData(true, true)]
+    public void List_can_lose_all_its_items_while_it_scrolls(bool isLoopable, bool isTouched)
     {
         using var play = new Play();
-        var tray = new Tray<ScrollItemController>(play, setUp: list => list.IsLoopable = isLoopable);
+        var tray = new Tray<ScrollItemController>(play, setUp: list =>
+        {
+            list.IsLoopable = isLoopable;
+            (list.SnapItems, list.SnapSpeed) = (isTouched, 300);
+        });
         tray.List.ScrollTo(1136, "10", true, false);
         play.Step(2);
+        if (isTouched) play.Hand.Press(tray.Point(0));
         tray.List.ScrollData!.ComponentList.Clear();
         tray.List.AdjustNbItemContainer(-1);
+        play.Hand.Lift();
         play.Step(2);
         Assert.Empty(tray.List.ItemContainers);
     }

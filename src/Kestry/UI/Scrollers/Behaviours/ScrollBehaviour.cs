@@ -187,7 +187,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     /// <inheritdoc cref="ScrollItemController.ScrollTo(float, int, bool, bool)"/>
     public virtual void ScrollTo(float velocity, int index, bool scrollToClosest, bool ignoreCurrentIndex)
     {
-        if (!IsScrollable) return;
+        if (!IsScrollable || ItemCount == 0) return;
         int last = ItemCount - 1;
         bool isLoop = ScrollItemController.IsLoopable;
         ScrollToIndex = index;
