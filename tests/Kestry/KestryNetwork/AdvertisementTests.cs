@@ -61,12 +61,21 @@ public abstract class ScriptedService : AdWrapper
 
     public override void CreateInstance()
     {
-        if (Script.TryPeek(out char next) && next == 'x')
-        {
-            Script.Dequeue();
-            throw new InvalidOperationException("on purpose");
-        }
+        ThrowIfScripted();
         GetHandlerInstance<Handler>();
+    }
+
+    public override bool IsAdsSDK()
+    {
+        ThrowIfScripted();
+        return base.IsAdsSDK();
+    }
+
+    private void ThrowIfScripted()
+    {
+        if (!Script.TryPeek(out char next) || next != 'x') return;
+        Script.Dequeue();
+        throw new InvalidOperationException("on purpose");
     }
 
     public override bool? IsInterstitialLoaded(AdConfig.AdEntry entry) => null;
@@ -277,6 +286,18 @@ public sealed class AdvertisementTests : IDisposable
         for (int visit = 0; visit < 3; visit++) AdvertisementHelper.ShowAdvertisement("EnterZone");
         _fixture.Play.StepFor(2, 0.1f);
         Assert.Equal("EnterZone has no ad, EnterZone has no ad, EnterZone is ready, not shown, over, not shown, over, shown, over", TakeEvents());
+    }
+
+    [Fact]
+    public void Ads_can_be_reset_after_an_exception_that_has_reached_the_caller()
+    {
+        Begin("xy");
+        Assert.Throws<InvalidOperationException>(
+            static () => AdvertisementHelper.PreloadRewardAdvertisement("Chest", false));
+        AdvertisementHelper.ResetAll();
+        AdvertisementHelper.ShowAdvertisement("EnterZone");
+        _fixture.Play.StepFor(1, 0.1f);
+        Assert.Equal("over, shown, over", TakeEvents());
     }
 
     [Theory, InlineData("y", "shown"), InlineData("n", "not shown")]

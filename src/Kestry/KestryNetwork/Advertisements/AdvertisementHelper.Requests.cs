@@ -83,16 +83,23 @@ public static partial class AdvertisementHelper
     {
         if (s_isProcessing || App.IsQuitting) return;
         s_isProcessing = true;
-        // If a request ends immediately, process the next one in the same frame, so that an ad that is ready appears
-        // before the game continues.
-        for (int processed = 0; processed < MaxRequestsPerCall && s_request is null; processed++)
+        try
         {
-            if (AdRequestQueue.Get() is not { } request) break;
-            s_request = request;
-            if (request.IsPreload) BeginPreload(request);
-            else BeginDisplay(request);
+            // If a request ends immediately, process the next one in the same frame, so that an ad that is ready
+            // appears before the game continues.
+            for (int processed = 0; processed < MaxRequestsPerCall && s_request is null; processed++)
+            {
+                if (AdRequestQueue.Get() is not { } request) break;
+                s_request = request;
+                if (request.IsPreload) BeginPreload(request);
+                else BeginDisplay(request);
+            }
         }
-        s_isProcessing = false;
+        finally
+        {
+            // Also after an exception. Otherwise, no request would be processed any more, not even after ResetAll().
+            s_isProcessing = false;
+        }
         if (s_request is null && AdRequestQueue.Count > 0) DelayCall.ByOneFrame(ProcessQueue);
     }
 
