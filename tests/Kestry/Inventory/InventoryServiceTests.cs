@@ -16,6 +16,11 @@ public sealed class InventoryServiceTests : IDisposable
         public override string? ID { get; set; }
         public string? Size { get; private set; }
         public override void SetParameters(IDictionary? parameters) => Size = (string?)parameters?["Size"] ?? Size;
+        public override void AppendCustomData<T>(T data)
+        {
+            if (ID == "Scarf") throw new InvalidOperationException("on purpose");
+            base.AppendCustomData(data);
+        }
     }
 
     private sealed class Catalogue(Func<string, IItemDefinition?> define) : IItemCatalogue
@@ -217,6 +222,19 @@ public sealed class InventoryServiceTests : IDisposable
         Assert.Null(inventory.GetDefinition("Cap")!.GetCustomData<Price>());
         inventory.DetachCustomItemData<Price>();
         Assert.Null(inventory.GetDefinition("Hat")!.GetCustomData<Price>());
+    }
+
+    [Fact]
+    public void Item_definition_that_rejects_custom_data_does_not_affect_others()
+    {
+        _play.ExpectErrors();
+        _content.Write("a/Configs/Custom_Price.json", """{"CustomData": {"Cap": {"Coins": 1}, "Scarf": {"Coins": 2}, "Hat": {"Coins": 3}}}""");
+        var inventory = CreateInventory();
+        int completed = 0;
+        inventory.AppendCustomItemDataAsync<Prices, Price>(() => completed++);
+        var prices = ((string[])["Cap", "Scarf", "Hat"]).Select(id => inventory.GetDefinition(id)!.GetCustomData<Price>()?.Coins);
+        Assert.Equal((int?[])[1, null, 3], prices);
+        Assert.Equal((1, 1), (completed, _play.LogErrors.Count));
     }
 
     [Fact]

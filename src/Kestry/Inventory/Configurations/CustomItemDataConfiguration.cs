@@ -58,7 +58,7 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
                 if (!definitions.TryGetValue(id, out var definition))
                     definitions.WarnAboutMissing(id, $"document \"{configuration.Key}\"");
                 else if (data is not null)
-                    definition.AppendCustomData(data);
+                    Guard.Run(definition.AppendCustomData, data);
             Objects.Destroy(configuration);
             Guard.Raise(completed);
         }
