@@ -42,6 +42,10 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
     public IReadOnlyList<string> Parameters { get; private set; } = [];
 
     /// <summary>Adds an ad, unless its location already has one.</summary>
+    /// <remarks>
+    /// The ad is lost when the configuration is read again, for example when the server has responded. So add it before
+    /// each request to preload or show it.
+    /// </remarks>
     public void AddLocation(AdConfig.AdEntry newLocation)
     {
         if (!Locations.Any(entry => entry.Location == newLocation.Location)) Locations = [.. Locations, newLocation];
