@@ -316,5 +316,10 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         var root = Objects.New("root", _toy.Transform);
         _toy.ToggleRoot(false);
         Assert.False(root.ActiveSelf || _toy.IsRootActive);
+
+        // When a scene ends, a component may show the root again after the toy was destroyed.
+        Objects.DestroyNow(_toy.Object);
+        _toy.ToggleRoot(true);
+        Assert.True(_toy.IsRootActive);
     }
 }

@@ -156,7 +156,8 @@ public partial class KestryAnimator
     // ---- Root ----
 
     /// <summary>Searches again as long as there is no root, because it may be added later.</summary>
-    private Transform? Root => _root = _root.OrNull() ?? FindRoot(Transform);
+    /// <remarks>A destroyed animator doesn't search, so callers needn't check whether it still exists.</remarks>
+    private Transform? Root => _root = _root.OrNull() ?? (IsMissing(this) ? null : FindRoot(Transform));
 
     public bool IsRootActive => Root?.Object.ActiveSelf ?? true;
     public void ToggleRoot(bool isActive) => Root?.Object.SetActive(isActive);
