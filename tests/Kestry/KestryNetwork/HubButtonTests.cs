@@ -109,7 +109,8 @@ public sealed class HubButtonTests : IDisposable
         _fixture.Write("Configs/KestryNetworkHubButton", """{"Apps": ["CCO"]}""");
         _fixture.Write("Button.template", """
             {"name": "Button", "position": [200, 0, 0], "components": [
-                {"type": "KestryNetworkHubButtonUIPanel", "HiddenPositionDiff": [50, 0, 0], "AnimationDuration": 0.5, "ShouldHideOnStart": true}, {"type": "KestryNetworkHubButton", "_panel": "#"}]}
+                {"type": "KestryNetworkHubButtonUIPanel", "HiddenPositionDiff": [50, 0, 0], "AnimationDuration": 0.5, "ShouldHideOnStart": true}, {"type": "KestryNetworkHubButton", "_panel": "#", "_effect": "#"},
+                {"type": "KestryNetworkHubButtonUIBlurbWave", "_introSparkles": "#"}, {"type": "ParticleSystem", "PlaysWhenEnabled": false}]}
             """);
         KestryNetworkHubButtonManager.Instance.Initialize(true);
         var button = Objects.Copy(Resources.Load<SceneObject>("Button")!).Get<KestryNetworkHubButton>()!;
@@ -142,5 +143,19 @@ public sealed class HubButtonTests : IDisposable
         button.ShowButton();
         _fixture.Play.StepFor(1);
         Assert.Equal(200, button.Transform.LocalPosition.X);
+    }
+
+    [Fact]
+    public void Sparkles_end_if_the_button_is_hidden_while_it_slides_in()
+    {
+        var button = CreateButton();
+        KestryNetworkHubAdService.Media!.Download("https://toys.example/CCO_icon.png");
+        _fixture.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 1, seconds: 5);
+        var sparkles = button.Get<ParticleSystem>()!;
+        button.ShowButton();
+        _fixture.Play.StepFor(0.2f);
+        Assert.True(sparkles.IsEmitting);
+        button.Hide();
+        Assert.False(sparkles.IsEmitting);
     }
 }

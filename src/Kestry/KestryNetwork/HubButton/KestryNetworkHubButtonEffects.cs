@@ -84,12 +84,9 @@ public sealed class KestryNetworkHubButtonUIBlurbWave : KestryNetworkHubButtonUI
     public override void StopEffect(bool stopAnimation)
     {
         base.StopEffect(stopAnimation);
+        _introSparkles?.Stop();
         if (!stopAnimation) PlayClip("Out");
-        else if (_animation != null)
-        {
-            _animation.Stop();
-            _introSparkles?.Stop();
-        }
+        else if (_animation != null) _animation.Stop();
     }
 
     /// <summary>Starts a clip and returns its length in seconds.</summary>
