@@ -22,7 +22,7 @@ public sealed partial class CloudSaving
     /// Number of changes to upload. All are uploaded when it reaches <see cref="CloudConfiguration.BatchLimit"/>,
     /// unless the service has just failed.
     /// </summary>
-    public int CurrentBatchCount => _changedKeys.Count;
+    public int CurrentBatchCount => _changedKeys.Count(IsSaved);         // the app may have removed values
 
     // ---- Local changes ----
 
@@ -101,7 +101,7 @@ public sealed partial class CloudSaving
 
     private void SendIfBatchIsFull()
     {
-        if (_changedKeys.Count >= _configuration.BatchLimit) SendUnlessWaiting();
+        if (CurrentBatchCount >= _configuration.BatchLimit) SendUnlessWaiting();
     }
 
     private void OnBatchTimer()

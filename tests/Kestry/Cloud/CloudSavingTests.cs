@@ -148,6 +148,20 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal(["update Stage1=1, Stage2=1, Stage3=1", "update Stage4=1, Stage5=1, Stage6=1"], _service.Requests[^2..]);
     }
 
+    [Fact]
+    public void Removed_values_do_not_fill_the_next_batches()
+    {
+        Start();
+        string[] keys = ["Stage1", "Stage2", "Stage3"];
+        foreach (var key in keys) SaveManager.Instance.Save(key, 1);
+        foreach (var key in keys) SaveManager.Instance.Remove(key);      // during the upload
+        _play.Step(3);
+        _service.Requests.Clear();
+        SaveManager.Instance.Save("Shimmers", 1);
+        _play.Step(3);
+        Assert.Empty(_service.Requests);
+    }
+
     [Theory, InlineData(404, true), InlineData(0, true), InlineData(503, false), InlineData(413, true)]
     public void Failed_uploads_are_repeated(int status, bool isSoon)
     {
