@@ -264,6 +264,44 @@ public sealed class TransformableTests : IDisposable
         }
         Assert.Equal(Vector3.One, target.Transform.LocalScale);
         Assert.Equal(200, target.Transform.Position.X, 1e-2f);
+        foreach (int x in (int[])[300, 350])
+        {
+            Input.Devices.Touches[2] = s_middle + new Vector2(x, 0);
+            _play.Step(2);
+        }
+        Assert.Equal(1.5f, target.Transform.LocalScale.X, 1e-3f);          // two fingers can still resize it
+    }
+
+    /// <param name="isCleared">The app clears the touches while the first finger may still land again.</param>
+    [Theory, InlineData(false), InlineData(true)]
+    public void Pinch_scaling_works_again_after_the_first_finger_was_lifted(bool isCleared)
+    {
+        var target = CreateObject();
+        SetTouches(new(0, 0), new Vector2(300, 0));
+        SetTouches(new(20, 0), new Vector2(320, 0));
+        Input.Devices.Touches.Remove(0);
+        _play.Step(3);
+        if (isCleared) target.ClearTouches();
+        _play.StepFor(0.5f);
+        Input.Devices.Touches[2] = s_middle + new Vector2(20, 0);
+        _play.Step(2);
+        Input.Devices.Touches[1] = s_middle + new Vector2(470, 0);
+        _play.Step(2);
+        Assert.Equal(1.5f, target.Transform.LocalScale.X, 1e-3f);
+    }
+
+    /// <summary>For example, a piece of a puzzle that has snapped into place.</summary>
+    [Fact]
+    public void Object_that_was_unregistered_while_it_was_held_keeps_its_size()
+    {
+        var target = CreateObject();
+        SetTouches(new(0, 0));
+        target.TouchComponent!.UnregisterTouchComponent();
+        Input.Devices.Touches.Clear();
+        _play.StepFor(0.5f);
+        SetTouches(new(300, 0), new Vector2(400, 0));
+        SetTouches(new(300, 0), new Vector2(500, 0));
+        Assert.Equal(Vector3.One, target.Transform.LocalScale);
     }
 
     [Theory, InlineData(false), InlineData(true)]

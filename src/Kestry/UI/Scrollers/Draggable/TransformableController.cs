@@ -122,12 +122,17 @@ public class TransformableController : Subject, ITouchable
 
     public void Reset()
     {
-        ReleaseSecondFinger();
-        FirstFinger = null;
+        ReleaseFingers();
         if (s_held == this) s_held = null;
     }
 
     public void OnFingerEnded() => ReleaseSecondFinger();
+
+    private void ReleaseFingers()
+    {
+        ReleaseSecondFinger();
+        FirstFinger = null;
+    }
 
     private void ReleaseSecondFinger()
     {
@@ -171,6 +176,7 @@ public class TransformableController : Subject, ITouchable
     public void OnTouchMoved(TouchEvent touch)
     {
         if (!IsEnabled) return;
+        if (FirstFinger == null && s_held == this) ReplaceFirstFinger();
         if (IsDraggable())
         {
             CurrentTouchedPosition = PointUnder(touch);
@@ -201,9 +207,7 @@ public class TransformableController : Subject, ITouchable
 
     protected override void Update()
     {
-        // A touch can continue after its first finger was lifted: with another finger of the hand, or with the same one
-        // if it lands again at once. From then on, the touch only moves the object.
-        if (FirstFinger is { IsActive: false }) FirstFinger = null;
+        if (FirstFinger is { IsActive: false }) ReleaseFingers();
         if (FirstFinger == null || !IsEnabled) return;
         CheckForSecondFinger();
         if (!IsTransformable() || SecondFinger == null) return;
@@ -218,6 +222,17 @@ public class TransformableController : Subject, ITouchable
         rotation -= MathF.Floor(rotation / 360) * 360;
         if (rotation > 180) rotation -= 360;
         Transform.LocalEuler = Transform.LocalEuler with { Z = rotation + _initialRotation };
+    }
+
+    /// <summary>Uses the newest finger as <see cref="FirstFinger"/>.</summary>
+    /// <remarks>
+    /// A touch can continue after its first finger was lifted: with another finger of the hand, or with the same one if
+    /// it lands again at once.
+    /// </remarks>
+    private void ReplaceFirstFinger()
+    {
+        FirstFinger = s_fingerController.OrNull()?.GetAvailableFinger();
+        if (FirstFinger != null) StartTracking(FirstFinger);
     }
 
     /// <summary>Uses the newest touch as <see cref="SecondFinger"/>.</summary>
