@@ -245,6 +245,21 @@ public sealed class TracingTests : IDisposable
     }
 
     [Fact]
+    public void Next_path_can_begin_as_soon_as_the_line_is_complete()
+    {
+        _tracing.Advanced += _ =>
+        {
+            if (_tracing.IsTracingCompleted) Prepare(20);
+        };
+        Prepare(0);
+        _play.Hand.Drag(new(440, 360), new(850, 360), frames: 50);
+        Assert.Equal((1, false), (_line.PointCount, _tracing.IsTracingCompleted));
+
+        void Prepare(float y) => _tracing.PrepareForTracing(
+            [new(-20, y, 0), new(20, y, 0)], new LineRendererTracingVisual(_line), _camera);
+    }
+
+    [Fact]
     public void Single_dot_is_complete_when_it_is_touched_and_not_before()
     {
         int completed = 0;

@@ -151,6 +151,7 @@ public sealed class TracingHandler : Component, ITouchable
             RefreshVisuals();
         }
         if (hasGrown) Guard.Raise(Advanced, this);
+        if (_path != path) return;                           // a handler has reset the path or begun another
         if (path.IsComplete || !isInRange && path.IsGoodEnough) Complete();
         else if (!isInRange && _touchId is not null) Fail();
         else if (!isInRange) JumpCursor();
