@@ -105,12 +105,12 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
         _touchHandlers.Add(touchHandler);
         _newTouchHandlers.Add(touchHandler);
-        // A handler that is removed and added again within a frame keeps its touches.
+        // A handler that is removed and added again at once keeps its touches.
         _activeTouchHandlersToRemove.Remove(touchHandler);
     }
 
     /// <summary>Unregisters a handler.</summary>
-    /// <remarks>Until the end of the frame it still receives the events of touches that it has claimed.</remarks>
+    /// <remarks>Until the end of the frame it may still receive events of touches that it has claimed.</remarks>
     public void RemoveTouchHandler(TouchHandler touchHandler)
     {
         // The allow list can also contain handlers that aren't registered.
@@ -304,7 +304,11 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (modifier is not null) touch = modifier(touch);
         // A quick drag can still move in the frame in which it ends.
         if (touch.Phase == TouchPhase.Ended && touch.DeltaPosition != Vector2.Zero)
+        {
             Dispatch(touch with { Phase = TouchPhase.Moved });
+            // An object that the movement has unregistered must not receive the end.
+            DropUnregistered();
+        }
         Dispatch(touch);
     }
 

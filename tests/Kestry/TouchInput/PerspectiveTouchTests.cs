@@ -112,6 +112,22 @@ public sealed class PerspectiveTouchTests : IDisposable
         Assert.Equal(to.X, _camera.WorldToScreen(boot.Transform.Position).X, 0.5f);
     }
 
+    /// <summary>For example, a piece of a puzzle that snaps into place, and would return when it is dropped.</summary>
+    [Fact]
+    public void Object_that_is_unregistered_by_the_end_of_a_quick_drag_is_not_dropped()
+    {
+        var piece = Objects.New("Piece").Add<TouchRecorder>();
+        piece.Object.Add<BoxCollider>();
+        var drag = new DraggableComponent(piece);
+        drag.RegisterTouchComponent(TouchPriority.High);
+        TouchManager.Instance.OnTouchMoved += _ => drag.UnregisterTouchComponent();
+        _play.Step(2);
+        var from = _camera.WorldToScreen(default).XY();
+        _play.Hand.Mouse(from, held: true);
+        _play.Hand.Mouse(from + new Vector2(60, 0));
+        Assert.Equal("began moved", piece.TakeEvents());
+    }
+
     [Fact]
     public void Flung_list_scrolls_on_after_the_touch()
     {
