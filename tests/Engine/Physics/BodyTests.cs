@@ -151,6 +151,18 @@ public sealed class BodyTests
         Assert.True(crate.IsAtRest);
     }
 
+    /// <summary>It bounces in one place for longer than it takes until a stuck body comes to rest.</summary>
+    [Fact]
+    public void Rubber_ball_comes_to_rest_on_the_ground_and_not_in_the_air()
+    {
+        using var play = new Play();
+        Ground();
+        var ball = Ball(new(0, 1, 0));
+        ball.Bounce = 1;
+        play.StepUntil(() => ball.IsAtRest, seconds: 60);
+        Assert.Equal(0.25f, ball.Transform.Position.Y, 0.01f);
+    }
+
     [Fact]
     public void Pin_with_its_pivot_at_the_foot_stands_until_it_is_hit()
     {

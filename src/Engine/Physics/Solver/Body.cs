@@ -200,8 +200,8 @@ internal sealed class Body
         double stuckSeconds = _lastMotionTime - _progressTime;
         IsStuck = stuckSeconds > StuckTime;
         // For example, a ball that is caught by the thin rope of a railing would tremble and turn there forever. But a
-        // hanging object may swing.
-        bool mustRest = stuckSeconds > MaxStuckTime && Solver.Constraints.Count == 0;
+        // hanging object may swing, and a bouncing ball must not stop in the air.
+        bool mustRest = stuckSeconds > MaxStuckTime && Solver.Constraints.Count == 0 && Solver.Contacts.Count > 0;
         Solver.DeactivationThreshold = mustRest ? s_stuckRestSpeeds : s_restSpeeds;
     }
 
