@@ -26,8 +26,9 @@ public static class SyncAddressables
         }
         catch (InvalidOperationException e)
         {
-            // An asset pack takes several frames to load, and calls fail until then. The handle isn't released, so the
-            // pack stays loaded for all later calls.
+            // An asset pack takes several frames to load, and calls fail until then. Don't release this handle, because
+            // it keeps the pack loaded. Otherwise, releasing an asset could unload the pack, and the next call would
+            // fail.
             throw new InvalidOperationException($"Sync LoadAsset failed to load in a sync way! {key}", e);
         }
         if (handle.Result is not { } loaded)
